@@ -1,0 +1,16 @@
+import type { Print } from './report';
+
+/** Measures by name; each prints its ratio against a bare baseline of the same run. */
+const MEASURES: Record<string, () => Promise<{ run(print: Print): Promise<void> }>> = {
+  start: () => import('./start'),
+  calls: () => import('./calls'),
+  memory: () => import('./memory'),
+  database: () => import('./database'),
+};
+
+const chosen = process.argv.slice(2);
+for (const [name, load] of Object.entries(MEASURES)) {
+  if (chosen.length && !chosen.includes(name)) continue;
+  console.log(`\n${name}`);
+  await (await load()).run((line) => console.log(`  ${line}`));
+}

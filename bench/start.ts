@@ -1,0 +1,32 @@
+import { compare, median, type Print } from './report';
+import { type OpenWindow, Windows } from './windows';
+
+const ROUNDS = 9;
+
+/** From the start of the controller's process until the main window can be used. */
+export async function run(print: Print): Promise<void> {
+  const windows = await Windows.prepare();
+  const client: number[] = [];
+  const empty: number[] = [];
+  for (let round = 0; round < ROUNDS; round++) {
+    client.push(await timeOf(await windows.client()));
+    empty.push(await timeOf(await windows.empty()));
+  }
+  await windows.remove();
+  print(
+    compare({
+      measure: 'start until the main window can be used',
+      value: median(client),
+      against: 'the same browser with an empty window',
+      baseline: median(empty),
+      unit: 'ms',
+      aim: { times: 2 },
+    }),
+  );
+}
+
+async function timeOf(window: OpenWindow): Promise<number> {
+  const time = await window.painted();
+  await window.close();
+  return time;
+}

@@ -1,0 +1,3 @@
+export { start } from './start';
+export { test } from './test';
+export { bench } from './bench';

@@ -1,0 +1,57 @@
+// First step of `npm start`, `npm test` and `npm run bench`. Plain JavaScript with nothing but Node, because
+// on a fresh machine there is nothing else yet: it brings the packages and the build, then hands over to them.
+import { spawnSync } from 'node:child_process';
+import { createHash } from 'node:crypto';
+import { existsSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
+import { dirname, join } from 'node:path';
+import { fileURLToPath, pathToFileURL } from 'node:url';
+
+const root = dirname(dirname(fileURLToPath(import.meta.url)));
+const [task = 'start', ...args] = process.argv.slice(2);
+
+function fail(sentence) {
+  console.error(`\n${sentence}`);
+  process.exit(1);
+}
+
+function run(what, command, commandArgs) {
+  console.log(what);
+  const result = spawnSync(command, commandArgs, { cwd: root, stdio: 'inherit', shell: process.platform === 'win32' });
+  return result.status === 0;
+}
+
+const { engines } = JSON.parse(readFileSync(join(root, 'package.json'), 'utf8'));
+const [major, minor] = process.versions.node.split('.').map(Number);
+if (major < 20 || (major === 20 && minor < 19)) {
+  fail(`Orvane needs Node.js ${engines.node}; this is ${process.versions.node}. Please install a newer one from your system or nodejs.org.`);
+}
+
+// Packages: again whenever the lock file changed since they were installed.
+const lockHash = createHash('sha256').update(readFileSync(join(root, 'package-lock.json'))).digest('hex');
+const installedMark = join(root, 'node_modules', '.orvane-installed');
+if (!existsSync(installedMark) || readFileSync(installedMark, 'utf8') !== lockHash) {
+  if (!run('Installing the packages (once, a minute or two) …', 'npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error'])) {
+    fail('The packages could not be installed. Is the npm registry reachable, and may this folder be written to?');
+  }
+  writeFileSync(installedMark, lockHash);
+}
+
+// Build: again whenever a source is newer than the last one.
+function newest(path) {
+  const stat = statSync(path);
+  if (!stat.isDirectory()) return stat.mtimeMs;
+  return Math.max(stat.mtimeMs, ...readdirSync(path).map((name) => newest(join(path, name))));
+}
+const builtMark = join(root, 'dist', '.built');
+const sources = ['src', 'service', 'launcher', 'vite.config.ts', 'package.json', 'package-lock.json'];
+if (!existsSync(builtMark) || statSync(builtMark).mtimeMs < Math.max(...sources.map((name) => newest(join(root, name))))) {
+  if (!run('Building the client …', process.execPath, ['node_modules/vite/bin/vite.js', 'build', '--app', '--logLevel', 'warn'])) {
+    fail('The build failed; the lines above say where.');
+  }
+  writeFileSync(builtMark, '');
+}
+
+// `prepare` ends here: packages and build are there.
+if (task === 'prepare') process.exit(0);
+const { [task]: start } = await import(pathToFileURL(join(root, 'dist', 'launcher', 'launcher.js')).href);
+await start(args);

@@ -1,0 +1,55 @@
+import type { FastifyPluginCallback, FastifyRequest } from 'fastify';
+import type { ServiceContext } from '../context';
+import { agreementMethods } from './agreements';
+import { Call, Refusal, wrongRequest, type Method } from './call';
+import { RESULT } from './codes';
+import { configurationMethods } from './configuration';
+import { profileMethods } from './profile';
+import { signInMethods } from './signIn';
+
+const LARGEST_UPLOAD = 64 * 1024 * 1024;
+
+const methods: Record<string, Method> = {
+  ...signInMethods,
+  ...profileMethods,
+  ...agreementMethods,
+  ...configurationMethods,
+
+  /** Crash reports are taken and dropped: nobody could read them. */
+  'client.crashs'(call) {
+    if (!call.file('upload_file_minidump')?.size) throw wrongRequest('upload_file_minidump is missing');
+    return {};
+  },
+};
+
+/** One address for all methods; a form's field `method` names the one that is meant. */
+export function clientApi(context: ServiceContext): FastifyPluginCallback {
+  return (app, _options, done) => {
+    app.addContentTypeParser(
+      'application/x-www-form-urlencoded',
+      { parseAs: 'string' },
+      async (_request: unknown, body: string) => new URLSearchParams(body),
+    );
+    app.addContentTypeParser(
+      'multipart/form-data',
+      { parseAs: 'buffer', bodyLimit: LARGEST_UPLOAD },
+      async ({ headers }: FastifyRequest, body: Buffer) =>
+        new Response(body, { headers: { 'content-type': headers['content-type']! } }).formData().catch(() => {
+          throw Object.assign(new Error('The multipart form is broken'), { statusCode: 400 });
+        }),
+    );
+
+    app.post<{ Body: URLSearchParams | FormData }>('/teamspace/api/clientApi', async ({ body }) => {
+      try {
+        const call = new Call(context, body);
+        const name = call.text('method');
+        if (!Object.hasOwn(methods, name)) throw wrongRequest('method unknown');
+        return { rtnCode: RESULT.ok, rtnDesc: 'success', ...methods[name]!(call) };
+      } catch (error) {
+        if (!(error instanceof Refusal)) throw error;
+        return { rtnCode: error.code, rtnDesc: error.message };
+      }
+    });
+    done();
+  };
+}

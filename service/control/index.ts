@@ -1,0 +1,89 @@
+import type { FastifyPluginCallback } from 'fastify';
+import type { Account, SharedRecord } from '../record';
+import { Faults, type Fault } from './faults';
+
+export type { Fault } from './faults';
+
+/** What tests can make happen. People are named by user id or by the name they sign in with. */
+export class Control {
+  readonly #record: SharedRecord;
+  readonly #faults: Faults;
+
+  constructor(record: SharedRecord, faults: Faults) {
+    this.#record = record;
+    this.#faults = faults;
+  }
+
+  fault(fault: Fault): void {
+    this.#faults.add(fault);
+  }
+
+  clearFaults(): void {
+    this.#faults.clear();
+  }
+
+  /** The person's access tokens are over an hour old; the session stays. */
+  ageTokens(person: string): void {
+    this.#record.sessions.expireTokens(this.#find(person).id);
+  }
+
+  revokeSessions(person: string): void {
+    this.#record.sessions.endAll(this.#find(person).id);
+  }
+
+  /** A new version of the document, 280 the user agreement or 10120 the privacy statement. */
+  renewAgreement(agrType: number): void {
+    this.#record.agreements.renew(agrType);
+  }
+
+  /** Also ends the person's sessions. */
+  ban(person: string, banned = true): void {
+    const { id } = this.#find(person);
+    this.#record.accounts.change(id, { banned });
+    if (banned) this.#record.sessions.endAll(id);
+  }
+
+  /** To the site of the country. The sessions stay, so that only the next sign-in finds out. */
+  move(person: string, country: string): void {
+    this.#record.accounts.change(this.#find(person).id, { country });
+  }
+
+  /** 1 and 2 make the person a minor, 0 an adult. */
+  setAgeGroup(person: string, ageGroup: number): void {
+    this.#record.accounts.change(this.#find(person).id, { ageGroup });
+  }
+
+  /** Groups and friend requests then ask for a phone number first. */
+  takePhone(person: string, taken = true): void {
+    const { withoutPhone } = this.#record.accounts;
+    withoutPhone[taken ? 'add' : 'delete'](this.#find(person).id);
+  }
+
+  #find(person: string): Account {
+    const account = this.#record.accounts.find(person);
+    if (!account) throw new Error(`Nobody is called "${person}"`);
+    return account;
+  }
+}
+
+/** POST /control/ and the method's name, with a JSON list of its arguments. */
+export function controlServer(control: Control): FastifyPluginCallback {
+  const methods = new Set(Object.getOwnPropertyNames(Control.prototype).filter((name) => name !== 'constructor'));
+  return (app, _options, done) => {
+    app.post<{ Params: { method: string }; Body: unknown[] }>(
+      '/:method',
+      { schema: { body: { type: 'array' } } },
+      async ({ params: { method }, body }, reply) => {
+        if (!methods.has(method)) return reply.code(404).send({ error: `No control "${method}"` });
+        try {
+          const call = control[method as keyof Control] as (...args: unknown[]) => void;
+          call.apply(control, body);
+          return {};
+        } catch (error) {
+          return reply.code(400).send({ error: (error as Error).message });
+        }
+      },
+    );
+    done();
+  };
+}

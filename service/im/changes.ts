@@ -1,0 +1,93 @@
+import { randomUUID } from 'node:crypto';
+import type { GroupNotice, MemberNotice, ReceivedBase } from '@/platform/im/common/types';
+import type { ServiceContext } from '../context';
+import type { MembersChange } from '../record';
+import type { MessageServer } from './server';
+
+/** `op` of a member notice. */
+const MEMBER_OP: Partial<Record<MembersChange['kind'], string>> = { created: '0', removed: '2', added: '3', left: '6' };
+/** `op` of a group notice. */
+const GROUP_OP = { dismissed: 1, changed: 2, newManager: 3 };
+
+type Fields<Notice extends ReceivedBase> = Omit<Notice, keyof ReceivedBase>;
+
+/** Tells clients what changed in the shared record: on the push channel, and in the chats of groups. */
+export function announceChanges({ record }: ServiceContext, server: MessageServer): void {
+  const { accounts, changes, friends, groups } = record;
+  const nicknameOf = (userId: string) => accounts.get(userId)?.nickname ?? '';
+
+  function tellGroup(groupId: string, userIds: string[], fields: Fields<GroupNotice> | Fields<MemberNotice>): void {
+    server.deliver({
+      id: randomUUID(),
+      from: '',
+      deviceId: '',
+      chatType: 'normal',
+      to: groupId,
+      body: JSON.stringify({ fields }),
+      userIds,
+    });
+  }
+
+  const groupNotice = (
+    groupId: string,
+    operatorId: string,
+    op: number,
+    more: Partial<GroupNotice> = {},
+  ): Fields<GroupNotice> => {
+    const { name = '', imageUrl = '' } = groups.get(groupId) ?? {};
+    const common = { groupId, groupName: op === GROUP_OP.changed ? undefined : name, imageUrl };
+    return { msgType: 'notify-groupinfo', op, operatorId, operatorName: nicknameOf(operatorId), ...common, ...more };
+  };
+
+  changes.on('friendListChanged', ({ userId }) => server.push(userId, { FriendListChangeNotify: {} }));
+  changes.on('friendRequestsChanged', ({ userId }) => server.push(userId, { FriendInvatationNotify: {} }));
+  changes.on('groupListChanged', ({ userId }) => server.push(userId, { GroupListChangeNotify: {} }));
+  changes.on('blockListChanged', ({ userId, otherId, blocked }) =>
+    server.push(userId, { BlackListNotify: { sUID: Number(userId), rUID: Number(otherId), type: blocked ? 0 : 1 } }),
+  );
+  changes.on('profileChanged', ({ userId }) => {
+    for (const id of [userId, ...friends.ids(userId)])
+      server.push(id, { UserInfoChangeNotify: { UID: Number(userId) } });
+  });
+
+  changes.on('groupChanged', ({ groupId, operatorId, changed }) => {
+    const group = groups.get(groupId);
+    if (!group) return;
+    const memberIds = groups.memberIds(groupId);
+    for (const id of memberIds) server.push(id, { GroupInfoChangeNotify: { grpID: Number(groupId) } });
+    const tell = (op: number, more: Partial<GroupNotice>) =>
+      tellGroup(groupId, memberIds, groupNotice(groupId, operatorId, op, more));
+    if (changed.includes('name')) tell(GROUP_OP.changed, { groupName: group.name });
+    if (changed.includes('needsApproval')) tell(GROUP_OP.changed, { invite: group.needsApproval ? '1' : '0' });
+    if (changed.includes('managerId')) {
+      tell(GROUP_OP.newManager, { managerId: group.managerId, managerName: nicknameOf(group.managerId) });
+    }
+  });
+
+  changes.on('membersChanged', ({ groupId, kind, operatorId, userIds }) => {
+    const memberIds = groups.memberIds(groupId);
+    const readerIds = [...memberIds, ...userIds];
+    for (const id of memberIds) server.push(id, { GroupMemListChangeNotify: { grpID: Number(groupId) } });
+    const op = MEMBER_OP[kind];
+    if (!op) {
+      tellGroup(groupId, readerIds, groupNotice(groupId, operatorId, GROUP_OP.dismissed));
+      return;
+    }
+    const concerned = kind === 'left' ? userIds : userIds.filter((id) => id !== operatorId);
+    if (!concerned.length) return;
+    tellGroup(groupId, readerIds, {
+      msgType: 'notify-groupmember',
+      content: {
+        groupId,
+        op,
+        type: String(groups.get(groupId)?.tags ?? 0),
+        joinMode: '',
+        operatorId,
+        operatorName: nicknameOf(operatorId),
+        userList: concerned.map((nickId) => ({ nickId, nickName: nicknameOf(nickId), data: '' })),
+      },
+    });
+  });
+
+  changes.on('sessionEnded', ({ session }) => server.endSession(session));
+}

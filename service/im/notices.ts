@@ -1,0 +1,71 @@
+import type { Database } from 'better-sqlite3-multiple-ciphers';
+import type { Envelope } from '@/platform/im/common/protocol';
+import type { Reader } from './messages';
+
+const NOTICE_CONTENT = 10;
+
+/** What the push channel brings: short records that tell clients what to fetch anew. */
+export class Notices {
+  readonly #database: Database;
+
+  constructor(database: Database) {
+    this.#database = database;
+  }
+
+  /** `notice` is a record of notices by their names. */
+  add(userId: string, notice: object): void {
+    this.#database
+      .prepare('INSERT OR REPLACE INTO im_notice (user_id, content) VALUES (?, ?)')
+      .run(userId, JSON.stringify(notice));
+  }
+
+  next({ userId }: Reader, after: number): Envelope[] {
+    return this.#database
+      .prepare<[string, number], { seq: number; content: string }>(
+        'SELECT seq, content FROM im_notice WHERE user_id = ? AND seq > ? ORDER BY seq LIMIT 100',
+      )
+      .all(userId, after)
+      .map(({ seq, content }) => {
+        const uri = `sns:/notify?msgContent=${encodeURIComponent(content)}`;
+        const fields = {
+          msgType: 'push',
+          contentType: NOTICE_CONTENT,
+          content: Buffer.from(JSON.stringify({ uri })).toString('base64'),
+        };
+        return {
+          seq,
+          preseq: 0,
+          id: `notice-${seq}`,
+          time: Date.now(),
+          chatType: 'push',
+          from: '',
+          to: userId,
+          body: JSON.stringify({ fields }),
+        };
+      });
+  }
+
+  latest({ userId }: Reader): number {
+    return this.#database
+      .prepare<[string], number>('SELECT COALESCE(MAX(seq), 0) FROM im_notice WHERE user_id = ?')
+      .pluck()
+      .get(userId)!;
+  }
+
+  /** Where the device left off. One that is new here fetches its lists whole and needs nothing from before. */
+  fetched({ userId, deviceId }: Reader): number {
+    return this.#database
+      .prepare<[string, string], number>(
+        `SELECT COALESCE((SELECT seq FROM im_notice_fetched WHERE user_id = ? AND device_id = ?), MAX(seq), 0)
+         FROM im_notice`,
+      )
+      .pluck()
+      .get(userId, deviceId)!;
+  }
+
+  setFetched({ userId, deviceId }: Reader, seq: number): void {
+    this.#database
+      .prepare('INSERT OR REPLACE INTO im_notice_fetched (user_id, device_id, seq) VALUES (?, ?, ?)')
+      .run(userId, deviceId, seq);
+  }
+}

@@ -1,0 +1,152 @@
+import type { WebSocket } from 'ws';
+import {
+  CLOSE_CODE,
+  PUSH_MODULE,
+  type AnswerOf,
+  type ClientFrame,
+  type Login,
+  type ServerFrame,
+} from '@/platform/im/common/protocol';
+import { CONNECTION_CODE } from '@/platform/im/common/types';
+import type { ServiceContext } from '../context';
+import { Client } from './client';
+import { Messages, type NewMessage } from './messages';
+import { Notices } from './notices';
+import { RECALL_TIMES, requestHandlers, text, WrongRequest, type Handlers } from './requests';
+import { prepareTables } from './schema';
+
+/** Who is connected, and what passes between them. */
+export class MessageServer {
+  readonly messages: Messages;
+  readonly notices: Notices;
+  readonly #context: ServiceContext;
+  readonly #handlers: Handlers;
+  readonly #clients = new Set<Client>();
+
+  constructor(context: ServiceContext) {
+    const { database } = context.record;
+    prepareTables(database);
+    this.#context = context;
+    this.messages = new Messages(database);
+    this.notices = new Notices(database);
+    this.#handlers = requestHandlers(context, this);
+  }
+
+  /** Serves a new connection, whose first request must be a login. */
+  serve(socket: WebSocket): void {
+    let client: Client | undefined;
+    socket.on('close', () => {
+      client?.end();
+      if (client) this.#clients.delete(client);
+    });
+    socket.on('error', () => socket.terminate());
+    socket.on('message', async (data) => {
+      let id = 0;
+      const answer = (frame: ServerFrame) => socket.send(JSON.stringify(frame));
+      try {
+        const [requestId, name, request] = readFrame(String(data));
+        id = requestId;
+        if (name === 'login') {
+          if (client) throw new WrongRequest('Signed in already');
+          const result = this.#login(socket, request as Partial<Login>);
+          if (result instanceof Client) client = result;
+          answer([id, result instanceof Client ? { refused: 0, ...RECALL_TIMES } : result]);
+          return;
+        }
+        if (!client || !Object.hasOwn(this.#handlers, name)) throw new WrongRequest(`${name} is not possible`);
+        // Each handler checks its own request.
+        const handler = this.#handlers[name] as (client: Client, request: unknown) => unknown;
+        const result = handler(client, request);
+        answer([id, result instanceof Promise ? await result : result]);
+      } catch (error) {
+        if (!(error instanceof WrongRequest)) console.error('The message server failed:', error);
+        if (id) answer([id, null, error instanceof WrongRequest ? error.message : 'The server failed']);
+        else socket.close(CLOSE_CODE.WRONG_REQUEST);
+      }
+    });
+  }
+
+  /** Stores a message and tells its readers. */
+  deliver(message: NewMessage): number {
+    const { seq, isNew } = this.messages.add(message);
+    if (isNew) this.#wake(message.userIds);
+    return seq;
+  }
+
+  recall(seq: number, notice: NewMessage): void {
+    this.messages.recall(seq, notice);
+    this.#wake(notice.userIds);
+  }
+
+  push(userId: string, notice: object): void {
+    this.notices.add(userId, notice);
+    this.#wake([userId]);
+  }
+
+  /** Ends the connections that were opened in an account session. */
+  endSession(session: string): void {
+    for (const client of this.#clients) if (client.session === session) client.socket.close(CLOSE_CODE.SESSION_ENDED);
+  }
+
+  #wake(userIds: string[]): void {
+    const readers = new Set(userIds);
+    for (const client of this.#clients) if (readers.has(client.userId)) client.wake();
+  }
+
+  #login(socket: WebSocket, request: Partial<Login>): Client | Exclude<AnswerOf<'login'>, { refused: 0 }> {
+    const login: Login = {
+      uid: text(request.uid),
+      token: text(request.token),
+      module: text(request.module),
+      login: text(request.login),
+      again: request.again === true,
+      deviceId: text(request.deviceId),
+      category: text(request.category),
+      subCategory: text(request.subCategory, 40),
+    };
+    const { record } = this.#context;
+    const holder = record.sessions.tokenHolder(login.token);
+    if (holder?.userId !== login.uid) return { refused: CONNECTION_CODE.TOKEN_EXPIRED };
+    const newer = this.#newerLogin(login);
+    if (newer) return { refused: CONNECTION_CODE.SIGNED_IN_ELSEWHERE, peer: newer };
+
+    for (const { login: other, socket: otherSocket } of this.#clients) {
+      if (other.uid !== login.uid || other.module !== login.module || other.category !== login.category) continue;
+      if (other.login === login.login) otherSocket.close(CLOSE_CODE.REPLACED);
+      else otherSocket.close(CLOSE_CODE.SIGNED_IN_ELSEWHERE, login.subCategory);
+    }
+    const source = login.module === PUSH_MODULE ? this.notices : this.messages;
+    const client = new Client(socket, holder.session, login, source);
+    this.#clients.add(client);
+    return client;
+  }
+
+  /** Of each category of device the latest login counts; the kind of the one that came after this, if there is one. */
+  #newerLogin({ uid, module, category, login, again, subCategory }: Login): string | undefined {
+    const { database } = this.#context.record;
+    const latest = database
+      .prepare<[string, string, string], { login: string; kind: string }>(
+        'SELECT login, sub_category AS kind FROM im_login WHERE user_id = ? AND module = ? AND category = ?',
+      )
+      .get(uid, module, category);
+    if (again && latest && latest.login !== login) return latest.kind;
+    database
+      .prepare(
+        'INSERT OR REPLACE INTO im_login (user_id, module, category, login, sub_category) VALUES (?, ?, ?, ?, ?)',
+      )
+      .run(uid, module, category, login, subCategory);
+    return undefined;
+  }
+}
+
+function readFrame(data: string): ClientFrame {
+  let frame: unknown;
+  try {
+    frame = JSON.parse(data);
+  } catch {
+    throw new WrongRequest('No JSON');
+  }
+  const [id, name, request] = Array.isArray(frame) ? (frame as Partial<ClientFrame>) : [];
+  if (!Number.isSafeInteger(id) || typeof name !== 'string') throw new WrongRequest('No request');
+  return [id!, name, Object(request)];
+}

@@ -1,0 +1,76 @@
+import type { AddressInfo } from 'node:net';
+import fastify from 'fastify';
+import { accountServer } from './account';
+import { DEFAULT_PORT, HEALTH_PATH, PREFIX, SERVICE_NAME, serviceAddresses } from './addresses';
+import { clientApi } from './clientApi';
+import type { ServiceContext } from './context';
+import { Control, controlServer } from './control';
+import { Faults } from './control/faults';
+import { imServer } from './im';
+import { pageAssets } from './pages/page';
+import { presence, type Patience } from './presence';
+import { SharedRecord } from './record';
+import { snsServer } from './sns';
+import { toolletServer } from './toollets';
+import { webServer } from './web';
+
+export interface ServiceOptions {
+  /** 0 takes any free one. */
+  port?: number;
+  /** Where the record is kept; in memory when left out. */
+  dataDir?: string;
+  /** Offers `control` over HTTP, below /control/. For tests. */
+  control?: boolean;
+  /** Ends the service by itself when no client needs it any more; without it the service stays. */
+  endWhenAlone?: Patience;
+}
+
+export interface Service {
+  /** Without a slash at its end; `serviceAddresses` makes the servers' addresses from it. */
+  address: string;
+  control: Control;
+  close(): Promise<void>;
+}
+
+/** Starts every server that a client calls, on one port of the loopback address. */
+export async function startService(options: ServiceOptions = {}): Promise<Service> {
+  const { port = DEFAULT_PORT, dataDir, endWhenAlone } = options;
+  const record = await SharedRecord.open(dataDir);
+  const faults = new Faults();
+  const control = new Control(record, faults);
+  let address = '';
+  const context: ServiceContext = {
+    record,
+    get addresses() {
+      return serviceAddresses(address);
+    },
+  };
+
+  const app = fastify({ logger: { level: 'error' }, forceCloseConnections: true });
+  let closing: Promise<void> | undefined;
+  const close = () => (closing ??= app.close().then(() => record.close()));
+  app.get(HEALTH_PATH, () => ({ service: SERVICE_NAME }));
+  app.register(presence(() => void close(), endWhenAlone));
+  if (options.control) app.register(controlServer(control), { prefix: '/control' });
+  app.register((servers, _options, done) => {
+    servers.addHook('preHandler', faults.hook);
+    servers.register(pageAssets);
+    servers.register(accountServer(context), { prefix: PREFIX.account });
+    servers.register(webServer, { prefix: PREFIX.web });
+    servers.register(imServer(context), { prefix: PREFIX.im });
+    servers.register(snsServer(context), { prefix: PREFIX.sns });
+    servers.register(toolletServer(context), { prefix: PREFIX.classroom });
+    // The classroom's host answers the client API too.
+    for (const prefix of [PREFIX.store, PREFIX.classroom]) servers.register(clientApi(context), { prefix });
+    done();
+  });
+
+  try {
+    await app.listen({ port, host: '127.0.0.1' });
+  } catch (error) {
+    await close();
+    throw error;
+  }
+  address = `http://127.0.0.1:${(app.server.address() as AddressInfo).port}`;
+  return { address, control, close };
+}

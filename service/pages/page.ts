@@ -1,0 +1,80 @@
+import type { FastifyPluginCallback, FastifyReply } from 'fastify';
+import pageStyle from './page.css?raw';
+import signInScript from './signIn.js?raw';
+import signInStyle from './signIn.css?raw';
+import moveOnScript from './moveOn.js?raw';
+
+export type PageLanguage = 'en' | 'zh' | 'ar';
+
+/** The pages speak three languages; whoever uses another one reads English. */
+export function pageLanguage(code: unknown): PageLanguage {
+  const language = String(code).slice(0, 2).toLowerCase();
+  return language === 'zh' || language === 'ar' ? language : 'en';
+}
+
+const ESCAPES: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;', "'": '&#39;' };
+export const escapeHtml = (text: string) => text.replace(/[&<>"']/g, (character) => ESCAPES[character]!);
+
+const ASSETS = {
+  'page.css': { type: 'text/css', text: pageStyle },
+  'signIn.css': { type: 'text/css', text: signInStyle },
+  'signIn.js': { type: 'text/javascript', text: signInScript },
+  'moveOn.js': { type: 'text/javascript', text: moveOnScript },
+};
+type Asset = keyof typeof ASSETS;
+
+/** Nothing from elsewhere, no scripts or styles in the markup, and frames only in pages of this machine. */
+const POLICY = [
+  "default-src 'none'",
+  "script-src 'self'",
+  "style-src 'self'",
+  "img-src 'self'",
+  "connect-src 'self'",
+  "base-uri 'none'",
+  "form-action 'none'",
+  'frame-ancestors http://localhost:* http://*.localhost:* http://127.0.0.1:*',
+].join('; ');
+
+interface PageContent {
+  language: PageLanguage;
+  title: string;
+  /** Markup. */
+  body: string;
+  assets?: Asset[];
+}
+
+export function sendPage(reply: FastifyReply, { language, title, body, assets = [] }: PageContent): FastifyReply {
+  const links = (['page.css', ...assets] as Asset[]).map((name) =>
+    name.endsWith('.css')
+      ? `<link rel="stylesheet" href="/assets/${name}">`
+      : `<script src="/assets/${name}" defer></script>`,
+  );
+  return reply
+    .headers({ 'content-security-policy': POLICY, 'cache-control': 'no-store', 'referrer-policy': 'no-referrer' })
+    .type('text/html; charset=utf-8')
+    .send(`<!doctype html>
+<html lang="${language}" dir="${language === 'ar' ? 'rtl' : 'ltr'}">
+<head>
+<meta charset="utf-8">
+<meta name="viewport" content="width=device-width">
+<title>${escapeHtml(title)}</title>
+${links.join('\n')}
+</head>
+<body>
+${body}
+</body>
+</html>`);
+}
+
+/** The pages' styles and scripts. */
+export const pageAssets: FastifyPluginCallback = (app, _options, done) => {
+  for (const [name, { type, text }] of Object.entries(ASSETS)) {
+    app.get(`/assets/${name}`, (_request, reply) =>
+      reply
+        .headers({ 'cache-control': 'no-cache', 'x-content-type-options': 'nosniff' })
+        .type(`${type}; charset=utf-8`)
+        .send(text),
+    );
+  }
+  done();
+};

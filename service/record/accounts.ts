@@ -1,0 +1,171 @@
+import { randomBytes, scrypt, timingSafeEqual } from 'node:crypto';
+import { promisify } from 'node:util';
+import type { Database } from 'better-sqlite3-multiple-ciphers';
+import type { Changes } from './changes';
+import { updateRow } from './database';
+import { siteOf, type SiteId } from './sites';
+
+export interface Account {
+  /** Digits. */
+  id: string;
+  /** What the person signs in with. */
+  name: string;
+  nickname: string;
+  /** Two letters; empty until somebody has signed in for the first time (`settle`). */
+  country: string;
+  site: SiteId;
+  /** 1 and 2 mark a minor. */
+  ageGroup: number;
+  banned: boolean;
+  readyMade: boolean;
+  /** Digits; the first: friend requests need a yes, the fifth: can be found by the account's name. */
+  privacyFlags: string;
+  /** The person's choice about usage reports, as the client sent it. */
+  analytics: string;
+}
+
+export interface NewAccount {
+  name: string;
+  nickname: string;
+  /** See `hashPassword`. */
+  passwordHash: string;
+  country: string;
+  readyMade?: boolean;
+}
+
+export type AccountChange = Partial<
+  Pick<Account, 'nickname' | 'country' | 'ageGroup' | 'banned' | 'privacyFlags' | 'analytics'>
+>;
+
+export interface AccountRow {
+  id: string;
+  name: string;
+  nickname: string;
+  password: string;
+  country: string;
+  age_group: number;
+  banned: number;
+  ready_made: number;
+  privacy_flags: string;
+  analytics: string;
+}
+
+export function toAccount(row: AccountRow): Account {
+  return {
+    id: row.id,
+    name: row.name,
+    nickname: row.nickname,
+    country: row.country,
+    site: siteOf(row.country),
+    ageGroup: row.age_group,
+    banned: row.banned === 1,
+    readyMade: row.ready_made === 1,
+    privacyFlags: row.privacy_flags,
+    analytics: row.analytics,
+  };
+}
+
+const COLUMNS: Record<keyof AccountChange, string> = {
+  nickname: 'nickname',
+  country: 'country',
+  ageGroup: 'age_group',
+  banned: 'banned',
+  privacyFlags: 'privacy_flags',
+  analytics: 'analytics',
+};
+
+/** Sixteen digits, as large as ids get that every language still counts exactly. */
+const FIRST_ID = '2600086000100001';
+
+const derive = promisify<string, Buffer, number, Buffer>(scrypt);
+
+export async function hashPassword(password: string): Promise<string> {
+  const salt = randomBytes(16);
+  return `${salt.toString('base64')}:${(await derive(password, salt, 32)).toString('base64')}`;
+}
+
+async function isPassword(password: string, stored: string): Promise<boolean> {
+  const [salt = '', hash = ''] = stored.split(':');
+  const expected = Buffer.from(hash, 'base64');
+  return timingSafeEqual(await derive(password, Buffer.from(salt, 'base64'), expected.length), expected);
+}
+
+export class Accounts {
+  /** Ids of people who have no phone number, which some operations ask for. Everybody has one unless a test says so. */
+  readonly withoutPhone = new Set<string>();
+  readonly #database: Database;
+  readonly #changes: Changes;
+  readonly #byId;
+  readonly #byName;
+
+  constructor(database: Database, changes: Changes) {
+    this.#database = database;
+    this.#changes = changes;
+    this.#byId = database.prepare<[string], AccountRow>('SELECT * FROM account WHERE id = ?');
+    this.#byName = database.prepare<[string], AccountRow>('SELECT * FROM account WHERE name = ?');
+  }
+
+  get(id: string): Account | undefined {
+    const row = this.#byId.get(id);
+    return row && toAccount(row);
+  }
+
+  /** By user id or by the name the person signs in with. */
+  find(idOrName: string): Account | undefined {
+    const row = this.#byId.get(idOrName) ?? this.#byName.get(idOrName);
+    return row && toAccount(row);
+  }
+
+  readyMade(): Account[] {
+    return this.#database
+      .prepare<[], AccountRow>('SELECT * FROM account WHERE ready_made = 1 ORDER BY id')
+      .all()
+      .map(toAccount);
+  }
+
+  /** The account if name and password belong together. */
+  async check(name: string, password: string): Promise<Account | undefined> {
+    const row = this.#byName.get(name);
+    return row && (await isPassword(password, row.password)) ? toAccount(row) : undefined;
+  }
+
+  /** Undefined when the name is taken. */
+  add({ name, nickname, passwordHash, country, readyMade = false }: NewAccount): Account | undefined {
+    const row = this.#database
+      .prepare<[string, string, string, string, string, number], AccountRow>(
+        `INSERT INTO account (id, name, nickname, password, country, ready_made)
+         SELECT CAST(COALESCE(MAX(CAST(id AS INTEGER)) + 1, ?) AS TEXT), ?, ?, ?, ?, ? FROM account WHERE true
+         ON CONFLICT (name) DO NOTHING RETURNING *`,
+      )
+      .get(FIRST_ID, name, nickname, passwordHash, country, readyMade ? 1 : 0);
+    return row && toAccount(row);
+  }
+
+  /** Gives those who have no country yet the one where the first person signs in: they are neighbours then. */
+  settle(country: string): void {
+    this.#database.prepare("UPDATE account SET country = ? WHERE country = ''").run(country);
+  }
+
+  change(id: string, change: AccountChange): void {
+    this.#changes.run(() => {
+      const changed = updateRow(this.#database, 'account', id, COLUMNS, change);
+      if (!changed.includes('nickname') && !changed.includes('country')) return;
+      // Every list that shows this person has changed.
+      this.#database
+        .prepare(
+          `UPDATE friend
+           SET version = (SELECT MAX(version) + 1 FROM friend AS same WHERE same.owner_id = friend.owner_id)
+           WHERE friend_id = ? AND gone = 0`,
+        )
+        .run(id);
+      this.#database
+        .prepare(
+          `UPDATE member SET member_version =
+             (SELECT MAX(member_version) + 1 FROM member AS same WHERE same.group_id = member.group_id)
+           WHERE user_id = ? AND gone = 0`,
+        )
+        .run(id);
+      this.#changes.announce('profileChanged', { userId: id });
+    });
+  }
+}

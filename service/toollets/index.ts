@@ -1,0 +1,62 @@
+import { createHash } from 'node:crypto';
+import { buffer } from 'node:stream/consumers';
+import type { FastifyPluginCallback } from 'fastify';
+import { ZipFile } from 'yazl';
+import type { ServiceContext } from '../context';
+
+const FILES = import.meta.glob<string>('./*/*.{js,css}', { query: '?raw', import: 'default', eager: true });
+
+/** The packages are the same at every start, so that their digests are too. */
+const WRITTEN = new Date(2024, 0, 1);
+
+const TOOLLETS = [
+  { id: '1001', name: 'Quiz', folder: 'quiz', size: { width: 360, height: 460 } },
+  { id: '1002', name: 'Dice', folder: 'dice', size: { width: 280, height: 320 } },
+];
+
+interface Package {
+  zip: Buffer;
+  /** SHA-256 in small hexadecimal letters. */
+  digest: string;
+}
+
+async function packFolder(folder: string): Promise<Package> {
+  const archive = new ZipFile();
+  for (const [path, text] of Object.entries(FILES)) {
+    const [, from, name] = path.split('/');
+    if (from === folder) archive.addBuffer(Buffer.from(text), name!, { mtime: WRITTEN });
+  }
+  archive.end();
+  const zip = await buffer(archive.outputStream);
+  return { zip, digest: createHash('sha256').update(zip).digest('hex') };
+}
+
+const packages = new Map<string, Promise<Package>>();
+
+function packageOf(folder: string): Promise<Package> {
+  let made = packages.get(folder);
+  if (!made) packages.set(folder, (made = packFolder(folder)));
+  return made;
+}
+
+/** The teaching tools that a teacher can open in a lesson, and their packages. */
+export const toolletServer =
+  (context: ServiceContext): FastifyPluginCallback =>
+  (app, _options, done) => {
+    app.get('/edu/edge/ecocs/v1/liveTools/teacher', async () => ({
+      result: { resultCode: 0, resultDesc: 'success' },
+      toolsList: await Promise.all(
+        TOOLLETS.map(async ({ id, name, folder, size }) => ({
+          id,
+          name,
+          downLoadUri: `${context.addresses.DES}/toollets/${folder}.zip`,
+          fileSign: (await packageOf(folder)).digest,
+          preference: JSON.stringify({ pc: { window: { size, menu: { show: true } } } }),
+        })),
+      ),
+    }));
+    for (const { folder } of TOOLLETS) {
+      app.get(`/toollets/${folder}.zip`, async (_request, reply) => reply.type('application/zip').send((await packageOf(folder)).zip));
+    }
+    done();
+  };

@@ -1,0 +1,63 @@
+import { channel } from '@/platform/runtime/common/channel';
+import type { ToolletCall, ToolletDescriptor, ToolletMessage, ToolletNotice, ToolletReply } from './toollets';
+
+/** A lesson as the desk opens it. */
+export interface CourseRecord {
+  /** "student" attends; anything else teaches. */
+  role?: string;
+  [field: string]: unknown;
+}
+
+/** Messages from a window to the controller. */
+export const CLASSROOM_MAIN_EVENTS = {
+  /** Opens the classroom. The text is JSON of a `CourseRecord`, which the window's page finds as `handed.course`. */
+  OPEN: channel<[course: string]>('classroom-open'),
+  /** The classroom's page is there: its window is shown. */
+  MOUNTED: channel('classroom-mounted'),
+  CLOSE: channel('classroom-close'),
+  /** Minimises the sender's window while the teacher shares the screen, and brings it back. */
+  HIDE: channel('classroom-hide'),
+  SHOW: channel('classroom-show'),
+  FOCUS_MAIN: channel('classroom-focus-main'),
+  /** Tools that the teacher can open. */
+  TOOL_LIST: channel<[tools: ToolletDescriptor[]]>('toollet-list'),
+  /** The live room's chat group, for usage events; empty without one. */
+  CLASS_ID: channel<[classId: string]>('toollet-class-id'),
+  OPEN_TOOL: channel<[toolId: string]>('toollet-open'),
+  /** What became of a tool's message. */
+  TOOL_REPLY: channel<[reply: ToolletReply]>('toollet-reply'),
+  /** A student's message for the teacher's tool. */
+  STUDENT_MESSAGE: channel<[message: ToolletMessage]>('toollet-student-message'),
+} as const;
+
+/** Notices of the controller to the classroom window. */
+export const CLASSROOM_EVENTS = {
+  /** The person wants to leave: the page asks, and then sends its request to close. */
+  EXIT: channel('classroom-exit'),
+  CLOSE_SHARE_WINDOWS: channel('classroom-close-share-windows'),
+  NICKNAME_CHANGED: channel('classroom-nickname-changed'),
+  /** A tool's message for the students. */
+  TOOL_MESSAGE: channel<[message: ToolletMessage]>('toollet-message'),
+  TOOL_FAILED: channel('toollet-failed'),
+} as const;
+
+/** Messages to the main window, most of them from the classroom through the controller. */
+export const DESK_EVENTS = {
+  ALREADY_OPEN: channel('classroom-already-open'),
+  /** The person is no longer on the way into a lesson. */
+  LOADED: channel('classroom-loaded'),
+  SHOW_STATISTICS: channel<[request: unknown]>('classroom-show-statistics'),
+  REFRESH_COURSES: channel('classroom-refresh-courses'),
+  CLOSE_DIALOGS: channel('classroom-close-dialogs'),
+  START_VERIFICATION: channel('classroom-start-verification'),
+  SUPPLEMENT_INFORMATION: channel('classroom-supplement-information'),
+  /** The lessons of today have changed; also from the desk's own course list. */
+  CLASS_DATA_CHANGED: channel('classroom-data-changed'),
+} as const;
+
+/** From the windows around a shared screen to the classroom. */
+export const SHARE_MESSAGE = channel<[type: string, data: unknown]>('classroom-share-message');
+
+/** Between a tool's window and the controller. */
+export const TOOLLET_CALL = channel<[call: ToolletCall]>('toollet-call');
+export const TOOLLET_NOTICE = channel<[notice: ToolletNotice]>('toollet-notice');

@@ -1,0 +1,76 @@
+import { endLiveActivity } from '@/common/liveActivity';
+import { WINDOW_KIND } from '@/common/messages';
+import { scopedLogger } from '@/framework/main';
+import type { Application } from '@/main/application';
+import { openFeatureWindow } from '@/main/featureWindow';
+import type { AppWindow } from '@/platform/runtime/main';
+import { CLASSROOM_EVENTS, type CourseRecord } from '../common/messages';
+import type { Toollets } from './toollets';
+
+const logger = scopedLogger('classroom-main-index', 'classroom');
+
+/** Milliseconds in which the page tells the students, through the servers, that the tools have closed. */
+const LAST_WORDS = 1000;
+
+/** One lesson and its window. */
+export class Lesson {
+  /** There once the browser has opened it. */
+  window?: AppWindow;
+  #isMounted = false;
+  #hasEnded = false;
+
+  constructor(
+    app: Application,
+    course: CourseRecord,
+    private readonly toollets: Toollets,
+    private readonly ended: () => void,
+  ) {
+    void this.#open(app, course);
+  }
+
+  /** The page is there: the first time, its window is shown. */
+  mounted(window: AppWindow): void {
+    if (window !== this.window || this.#isMounted) return;
+    this.#isMounted = true;
+    logger.info('classroom window mounted');
+    window.show();
+  }
+
+  close(): void {
+    if (this.window) this.window.close();
+    else this.#end();
+  }
+
+  async #open(app: Application, course: CourseRecord): Promise<void> {
+    const window = await openFeatureWindow(app, {
+      kind: WINDOW_KIND.CLASSROOM,
+      route: course.role === 'student' ? '/classroomWindow/student/StudentHome' : '/classroomWindow/teacher/Port',
+      width: 1380,
+      height: 840,
+      minWidth: 800,
+      minHeight: 600,
+      keepsDisplayAwake: true,
+      handed: () => ({ course }),
+      logger,
+      ended: () => this.#end(),
+    });
+    if (!window) return;
+    if (this.#hasEnded) return window.destroy();
+    this.window = window;
+    window.on('close', (event) => {
+      event.preventDefault();
+      window.hide();
+      this.#end();
+      setTimeout(() => window.destroy(), LAST_WORDS);
+    });
+  }
+
+  #end(): void {
+    if (this.#hasEnded) return;
+    this.#hasEnded = true;
+    this.toollets.closeAll();
+    this.window?.page.send(CLASSROOM_EVENTS.CLOSE_SHARE_WINDOWS);
+    endLiveActivity('classroom');
+    this.ended();
+  }
+}

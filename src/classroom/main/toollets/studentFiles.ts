@@ -1,0 +1,41 @@
+import { buffer } from 'node:stream/consumers';
+import { sysConfig } from '@/common/sysConfig';
+import { configStore, scopedLogger } from '@/framework/main';
+import { openDownload } from '@/framework/main/http';
+import type { ToolletMessage } from '../../common/toollets';
+
+const logger = scopedLogger('classroom-toollet-handler', 'classroom');
+
+const FILE_LIMIT = 20 * 1024 * 1024;
+
+interface FileInfo {
+  downloadInfo?: { url?: unknown };
+  /** The content in Base64, added here; empty when it can't be had. */
+  file?: string;
+}
+
+/** Students name these addresses, so they lead to public servers only. */
+function isAllowed(address: string): boolean {
+  if (!URL.canParse(address)) return false;
+  const { protocol, origin } = new URL(address);
+  return protocol === 'https:' || origin === sysConfig.localService;
+}
+
+/** Adds the contents of the files that a student has sent. Files that can't be fetched don't stop the message. */
+export async function addFiles({ meta, data }: ToolletMessage): Promise<void> {
+  if (meta.type !== 'file' || !Array.isArray(data.fileInfos)) return;
+  const maxSize = configStore().getItem('my.studentFileLimit') ?? FILE_LIMIT;
+  for (const info of data.fileInfos as FileInfo[]) {
+    const url = info?.downloadInfo?.url;
+    if (typeof url !== 'string' || !url) {
+      logger.warn('a file without an address');
+      continue;
+    }
+    try {
+      info.file = (await buffer(await openDownload(url, { isAllowed, maxSize }))).toString('base64');
+    } catch (error) {
+      logger.error("A student's file could not be fetched:", error);
+      info.file = '';
+    }
+  }
+}

@@ -1,0 +1,131 @@
+import { createHash } from 'node:crypto';
+import { join } from 'node:path';
+import { HomeCountryUtils } from '@/common/homeCountry';
+import { WINDOW_KIND } from '@/common/messages';
+import { getDeviceId } from '@/framework/common/device';
+import { runFacts } from '@/framework/common/runFacts';
+import { configStore, stateStore } from '@/framework/main';
+import type { Application } from '@/main/application';
+import { i18n } from '@/langs';
+import type { AppWindow, Dispose } from '@/platform/runtime/main';
+import { TOOLLET_NOTICE } from '../../common/messages';
+import type { ToolletDescriptor, ToolletNotice, ToolletPreference } from '../../common/toollets';
+import type { ToolletPackages } from './packages';
+
+/** Folder of the pages that hold a tool, and where its own files are below its host. */
+const HOST_PAGES = 'static/toollet/tool';
+const FILES = 'package';
+
+/** A desktop computer. */
+const DEVICE_TYPE = 2;
+
+/** One open tool and its window. */
+export class Toollet {
+  #window?: AppWindow;
+  /** Ends what the tool holds: its download, its files' place on the page server. */
+  readonly #end = new AbortController();
+  readonly #host: string;
+  readonly #size: { width: number; height: number };
+  readonly #hasMenu: boolean;
+  /** Its page decides what the window's close button does. */
+  #asksPage = false;
+
+  /** Fails when the tool's preference is no JSON. */
+  constructor(
+    readonly descriptor: ToolletDescriptor,
+    private readonly app: Application,
+  ) {
+    const { size, menu } = (JSON.parse(descriptor.preference) as ToolletPreference).pc?.window ?? {};
+    this.#size = { width: size?.width ?? 400, height: size?.height ?? 300 };
+    this.#hasMenu = menu?.show ?? false;
+    // A host of its own keeps its storage and its process apart from those of other tools.
+    this.#host = `toollet-${createHash('sha256').update(descriptor.id).digest('hex').slice(0, 16)}.localhost`;
+  }
+
+  /** Opens the window, then fetches the tool and lets it start. Fails when it can't be had. */
+  async open(packages: ToolletPackages, closed: () => void): Promise<void> {
+    const { runtime } = this.app;
+    const { signal } = this.#end;
+    this.#mount('/', join(runtime.pages, HOST_PAGES));
+    const origin = runtime.server.originOf(this.#host);
+    const locale = configStore().getItem('my.locale') || 'en_US';
+    await i18n.setLocale(locale);
+    const window = await runtime.openWindow({
+      kind: WINDOW_KIND.TOOLLET,
+      confined: true,
+      path: 'static/toollet/window.html',
+      title: this.descriptor.name,
+      ...this.#size,
+      resizable: false,
+      frame: this.#hasMenu,
+      handOver: () => ({
+        origin,
+        title: this.descriptor.name,
+        texts: { ok: i18n.t('OV_Confirm'), cancel: i18n.t('OV_Protocol_Cancel') },
+      }),
+    });
+    this.#window = window;
+    window.once('closed', () => {
+      this.#end.abort();
+      closed();
+    });
+    if (signal.aborted) return window.destroy();
+    window.on('crashed', () => window.destroy());
+    window.on('close', (event) => {
+      if (!this.#asksPage) return;
+      event.preventDefault();
+      this.tell('close');
+    });
+
+    const [folder, deviceId] = await Promise.all([packages.prepare(this.descriptor, signal), getDeviceId()]);
+    signal.throwIfAborted();
+    this.#mount(`/${FILES}/`, folder);
+    this.#asksPage = this.#hasMenu;
+    window.focus();
+    this.tell('ready', { toolId: this.descriptor.id, menu: { show: this.#hasMenu } }, {
+      deviceType: DEVICE_TYPE,
+      deviceId,
+      countryCode: HomeCountryUtils.getHomeCountry(),
+      appVersion: runFacts.appVersion,
+      locale: configStore().getItem('my.locale') || locale,
+      rootPath: `${origin}/${FILES}`,
+    });
+    this.tell('students', stateStore().getItem('classroom.studentsLength') ?? 0);
+  }
+
+  owns(window: AppWindow): boolean {
+    return window === this.#window;
+  }
+
+  tell(...notice: ToolletNotice): void {
+    this.#window?.page.send(TOOLLET_NOTICE, notice);
+  }
+
+  focus(): void {
+    this.#window?.focus();
+  }
+
+  place({ position, size }: { position?: unknown; size?: unknown }): void {
+    const content = numbersOf(size, ['width', 'height']);
+    const { width, height } = content;
+    this.#window?.limitSize({ minWidth: width, minHeight: height, maxWidth: width, maxHeight: height });
+    this.#window?.setBounds({ ...content, ...numbersOf(position, ['x', 'y']) });
+  }
+
+  destroy(): void {
+    this.#end.abort();
+    this.#window?.destroy();
+  }
+
+  #mount(prefix: string, folder: string): void {
+    const unmount: Dispose = this.app.runtime.server.mount(this.#host, prefix, folder);
+    this.#end.signal.addEventListener('abort', unmount);
+  }
+}
+
+/** The fields that are numbers, as whole pixels. */
+function numbersOf<Field extends string>(value: unknown, fields: readonly Field[]): Partial<Record<Field, number>> {
+  const record = (value ?? {}) as Record<string, unknown>;
+  const numbers = fields.filter((field) => Number.isFinite(record[field])).map((field) => [field, Math.round(record[field] as number)]);
+  return Object.fromEntries(numbers) as Partial<Record<Field, number>>;
+}

@@ -1,0 +1,11 @@
+import type { ToolletCall, ToolletNotice } from '../../common/toollets';
+
+/** What a tool's page sends to the window around it. */
+export type FromTool =
+  | ToolletCall
+  | [name: 'toast', text: string]
+  | [name: 'confirm', text: string]
+  /** It has heard that the person wants to close the window. */
+  | [name: 'closing'];
+
+export type ToTool = ToolletNotice | [name: 'confirmed', isConfirmed: boolean];

@@ -1,0 +1,72 @@
+import { connect } from '@/platform/runtime/renderer';
+import { TOOLLET_CALL, TOOLLET_NOTICE } from '../../common/messages';
+import type { ToolletWindowStart } from '../../common/toollets';
+import type { FromTool, ToTool } from './port';
+
+/*
+ * The page of a tool's window. The tool itself runs in a frame of another host and reaches nothing but this page,
+ * which passes on what it may ask for.
+ */
+
+/** A tool that doesn't even hear of the close button is closed without being asked. */
+const PATIENCE = 3000;
+const TOAST_TIME = 3000;
+
+const page = await connect();
+const { title, origin, texts } = page.handed as unknown as ToolletWindowStart;
+const { port1: port, port2: toolPort } = new MessageChannel();
+const toTool = (message: ToTool) => port.postMessage(message);
+
+let unheard: ReturnType<typeof setTimeout> | undefined;
+page.on(TOOLLET_NOTICE, (notice) => {
+  if (notice[0] === 'close') unheard ??= setTimeout(() => page.send(TOOLLET_CALL, ['close']), PATIENCE);
+  toTool(notice);
+});
+
+port.onmessage = ({ data }: MessageEvent<FromTool>) => {
+  switch (data[0]) {
+    case 'toast':
+      return toast(data[1]);
+    case 'confirm':
+      return confirm(data[1]);
+    case 'closing':
+      clearTimeout(unheard);
+      unheard = undefined;
+      return;
+    default:
+      page.send(TOOLLET_CALL, data);
+  }
+};
+
+const elements = <Tag extends keyof HTMLElementTagNameMap>(tag: Tag, properties: object, ...children: Node[]) => {
+  const element = Object.assign(document.createElement(tag), properties);
+  element.append(...children);
+  return element;
+};
+
+function toast(text: string): void {
+  const element = elements('p', { role: 'status', textContent: text });
+  document.querySelector('[role=status]')?.remove();
+  document.body.append(element);
+  setTimeout(() => element.remove(), TOAST_TIME);
+}
+
+function confirm(text: string): void {
+  const cancel = elements('button', { value: '', textContent: texts.cancel });
+  const ok = elements('button', { value: 'ok', textContent: texts.ok, autofocus: true });
+  const form = elements('form', { method: 'dialog' }, elements('p', { textContent: text }), cancel, ok);
+  const dialog = elements('dialog', { ariaLabel: text }, form);
+  dialog.addEventListener('close', () => {
+    toTool(['confirmed', dialog.returnValue === 'ok']);
+    dialog.remove();
+  });
+  document.body.append(dialog);
+  dialog.showModal();
+}
+
+// The frame can go nowhere else, whatever its scripts try.
+document.head.append(elements('meta', { httpEquiv: 'Content-Security-Policy', content: `frame-src ${origin}` }));
+const frame = elements('iframe', { title, src: `${origin}/index.html` });
+frame.sandbox.add('allow-scripts', 'allow-same-origin', 'allow-forms');
+frame.addEventListener('load', () => frame.contentWindow!.postMessage(null, origin, [toolPort]), { once: true });
+document.body.append(frame);

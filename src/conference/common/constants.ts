@@ -1,0 +1,12 @@
+/** Fixed values of the meetings, the same in the controller and in the pages. */
+export const ConferenceConstants = {
+  CLOSE_WIN_TYPE_DIRECTLY: 'directly',
+  CLOSE_WIN_TYPE_DELAY: 'delay',
+  CLOSE_WIN_TYPE_WAIT: 'wait',
+  CONF_JOIN_FAIL: '0',
+  CONF_JOIN_PASSWORD_WRONG: '1',
+  CONF_JOIN_LOCKED: '2',
+  TIMER_INTERVAL_1000_MS: 1000,
+  TIMER_INTERVAL_3000_MS: 3000,
+  ROUTE_CONFROOM: '/conference/conferenceRoom',
+} as const;

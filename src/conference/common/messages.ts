@@ -1,0 +1,54 @@
+import { channel } from '@/platform/runtime/common/channel';
+import type { ConferenceConstants } from './constants';
+
+type Constant<Name extends keyof typeof ConferenceConstants> = (typeof ConferenceConstants)[Name];
+
+export type JoinFailure = Constant<'CONF_JOIN_FAIL' | 'CONF_JOIN_PASSWORD_WRONG' | 'CONF_JOIN_LOCKED'>;
+
+/** How the meeting window is to close. */
+export interface ConfWinCloseRequest {
+  closeType: Constant<'CLOSE_WIN_TYPE_DIRECTLY' | 'CLOSE_WIN_TYPE_DELAY' | 'CLOSE_WIN_TYPE_WAIT'>;
+  /**
+   * "delay": milliseconds. "wait": why joining failed, or any other text; the window stays, and its page is told.
+   * Empty for "directly".
+   */
+  value: string;
+}
+
+/** Messages from a window to the controller. */
+export const CONFERENCE_MAIN_EVENTS = {
+  /** Opens the meeting window. The text is JSON; the window's page finds it as `handed.conferenceData`. */
+  OPEN: channel<[conferenceData: string]>('conference-open'),
+  CLOSE: channel<[request: ConfWinCloseRequest]>('conference-close'),
+  /** The meeting window's page can't be seen any more. */
+  HIDDEN: channel('conference-hidden'),
+  /** Brings the sender's window before all others. */
+  SHOW: channel('conference-show'),
+} as const;
+
+/** Notices of the controller to the meeting window. */
+export const CONFERENCE_EVENTS = {
+  /** The person wants to leave: the page asks, and then sends its request to close. */
+  EXIT: channel('conference-exit'),
+  FOCUSED: channel('conference-focused'),
+  /** The window is about to be minimised. */
+  STOP_VIDEO: channel('conference-stop-video'),
+  /** The page is hidden although its window isn't minimised. */
+  SCREEN_LOCKED: channel('conference-screen-locked'),
+  JOIN_RESULT: channel<[failure: JoinFailure]>('conference-join-result'),
+  BEFORE_CLOSE: channel<[value: string]>('conference-before-close'),
+  /** With these values the page stops sharing its screen. */
+  OPEN_BAND: channel<[band: { bandValue: 0; bandFlag: 1 }]>('conference-open-band'),
+} as const;
+
+/** Messages that the controller passes on as they are. */
+export const CONFERENCE_RELAYS = {
+  /** From the meeting to the main window, which answers with the contacts. */
+  CONTACTS_WANTED: channel('conference-contacts-wanted'),
+  /** From the main window to the meeting: the person's contacts, as messaging knows them. */
+  CONTACTS: channel<[contacts: unknown[]]>('conference-contacts'),
+  /** From the meeting to the main window, which sends the invitations. */
+  INVITATION: channel<[invitation: { inviteMemberList: string[]; inviter: string }]>('conference-invitation'),
+  /** From the windows around a shared screen to the meeting. */
+  SHARE_MESSAGE: channel<[type: string, data: unknown]>('conference-share-message'),
+} as const;

@@ -1,0 +1,15 @@
+import type { TextTable } from '@/langs/catalogue';
+import { runtime } from '@/platform/runtime/renderer';
+import type { FeatureEntry } from '@/renderer/registry';
+import { ConferenceConstants } from '../common/constants';
+import { CONFERENCE_MAIN_EVENTS } from '../common/messages';
+
+const entry: FeatureEntry = async ({ eventBus, i18n, router }) => {
+  await i18n.addCatalogue('CONFERENCE_MODULE.', import.meta.glob<TextTable>('../langs/*.json', { import: 'default' }));
+  router.addRoute({ path: ConferenceConstants.ROUTE_CONFROOM, component: () => import('./pages/ConfRoom.vue') });
+  eventBus.on('orvane-logout', () => {
+    runtime.send(CONFERENCE_MAIN_EVENTS.CLOSE, { closeType: ConferenceConstants.CLOSE_WIN_TYPE_DIRECTLY, value: '' });
+  });
+};
+
+export default entry;

@@ -1,0 +1,33 @@
+import type { Runtime } from '@/platform/runtime/main/types';
+import { CIPHER } from '../../common/cipher';
+import { DEVICE, readDeviceWith } from '../../common/device';
+import { connectHttp } from '../../common/http';
+import { IM_PROXY } from '../../common/imProxy';
+import { fixRunFacts } from '../../common/runFacts';
+import { keepKeyIn, tranDecrypt, tranEncrypt } from '../cipher';
+import { deviceReader } from '../device';
+import { server } from '../server';
+import { getAgentToImsdk } from './imProxyUtil';
+import { servePages, type StoreCookie } from './pages';
+import { send } from './send';
+
+export { createHttpClient, getCommonParams } from '../../common/clientApi';
+export { HTTP_ERROR, httpClient, HttpError } from '../../common/http';
+export { socketDispatcher } from './dispatchers';
+export { openDownload, type DownloadOptions } from './download';
+
+/** Lets the controller and its pages reach the servers. The environment must hold what `runFacts` tells. */
+export function startHttp(
+  { messages, server: pageServer, userData }: Pick<Runtime, 'messages' | 'server' | 'userData'>,
+  storeCookie: StoreCookie,
+): void {
+  fixRunFacts(process.env);
+  keepKeyIn(userData);
+  const getDevice = deviceReader(userData);
+  readDeviceWith(getDevice);
+  connectHttp({ send });
+  servePages(messages, pageServer, storeCookie);
+  server.registerService(DEVICE, { getDevice });
+  server.registerService(CIPHER, { tranEncrypt, tranDecrypt });
+  server.registerService(IM_PROXY, { getAgentToImsdk });
+}

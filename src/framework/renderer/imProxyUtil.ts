@@ -1,0 +1,5 @@
+import { IM_PROXY, type ImProxyUtil } from '../common/imProxy';
+import { client } from './client';
+
+export const getAgentToImsdk: ImProxyUtil['getAgentToImsdk'] = async () =>
+  (await client.getService(IM_PROXY).getAgentToImsdk())[0];

@@ -1,0 +1,51 @@
+import { channel } from '@/platform/runtime/common/channel';
+
+/** The pictures that the image viewer shows, and which of them first. */
+export interface ImageViewerData {
+  /** The screen's, from which the window takes its size. */
+  width: number;
+  height: number;
+  imgMsgData: {
+    /** A data address, or empty. */
+    imgurl: string;
+    imgMsgIndex: number;
+    /** The full-size picture is still to come. */
+    isLoading?: boolean;
+  };
+  imgList: ImageEntry[];
+  /** Of a merged record. */
+  msgId?: string;
+  /** Added by the controller: the window has its large size. */
+  isMaxImg?: true;
+}
+
+export interface ImageEntry {
+  /** A data address, the path of a file, or empty. */
+  imgUrl: string;
+  imgIndex: number;
+  seq?: string | number;
+  /** What fetching the full-size picture takes; absent in merged records. */
+  params?: Record<string, unknown>;
+}
+
+/** Messages from a window to the controller. */
+export const IMAGE_VIEWER_MAIN_EVENTS = {
+  /** The window's page finds the first pictures as `handed.pictures`. */
+  OPEN: channel<[pictures: ImageViewerData]>('image-viewer-open'),
+  SHOW: channel('image-viewer-show'),
+  HIDE: channel('image-viewer-hide'),
+  CLOSE: channel('image-viewer-close'),
+  /** Between the large size and the small one. */
+  ENLARGE: channel('image-viewer-enlarge'),
+  RESTORE: channel('image-viewer-restore'),
+} as const;
+
+/** Messages that the controller passes on as they are. */
+export const IMAGE_VIEWER_RELAYS = {
+  /** From the viewer to the main window, with the entry's `params`. */
+  PICTURE_WANTED: channel<[params: Record<string, unknown>]>('image-viewer-picture-wanted'),
+  /** The answer: a data address. */
+  PICTURE: channel<[dataAddress: string]>('image-viewer-picture'),
+  /** To the viewer: other pictures, or the full-size one that was still to come. */
+  PICTURES: channel<[pictures: ImageViewerData]>('image-viewer-pictures'),
+} as const;

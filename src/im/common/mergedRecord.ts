@@ -1,0 +1,64 @@
+import { i18n } from '@/langs';
+import { checkFileName, isPictureName } from './fileNames';
+
+/** One message of a merged chat record, as its sender's client wrote it. */
+export interface MergedItem {
+  description?: string;
+  name?: string;
+  msgId?: string;
+  /** Paths on the sender's machine. */
+  localMediaUrl?: string;
+  localMediaThumbnail?: string;
+  fileMediaUrl?: string;
+  forwardUrl?: string;
+  mtsUrl?: string;
+}
+
+/** Messages that were forwarded together as one text. */
+export interface MergedRecord {
+  type: 'forward';
+  content?: { description?: MergedItem[]; senderName?: string; receiverName?: string };
+}
+
+const inBrackets = (text: string) => (text.includes('[') ? text : `[${text}]`);
+
+export function isMergeSendMsg(text: unknown): boolean {
+  // Most texts are none, and a long one is quickly told apart.
+  if (typeof text !== 'string' || !/^\s*\{/.test(text)) return false;
+  try {
+    return (JSON.parse(text) as Partial<MergedRecord>).type === 'forward';
+  } catch {
+    return false;
+  }
+}
+
+/** The record with its items' texts as people read them. Fails for a text that is no record. */
+export function getHtmlMsg(text: string): MergedRecord {
+  // Ids have more digits than a number holds.
+  const record = JSON.parse(text.replace(/("senderId":)(\d+)/g, '$1"$2"')) as MergedRecord;
+  const items = record.content?.description;
+  const description = Array.isArray(items) ? items.map((item) => ({ ...item, description: describe(item) })) : [];
+  return { ...record, content: { ...record.content, description } };
+}
+
+/** Whether the item brings a picture; nothing for one without media. */
+export function isPictureItem(item: MergedItem): boolean | undefined {
+  return item.localMediaUrl ? isPictureName(fileNameOf(item)) : undefined;
+}
+
+function describe(item: MergedItem): string {
+  const { description = '', fileMediaUrl, forwardUrl } = item;
+  if (fileMediaUrl || forwardUrl) {
+    const isPicture = isPictureItem(item);
+    if (isPicture === undefined) return '';
+    return isPicture ? inBrackets(i18n.t('IM_MODULE.OV_Message_Image')) : checkFileName(description);
+  }
+  if (description.includes('"combine_type":6')) return inBrackets(i18n.t('IM_MODULE.OV_voice'));
+  if (description.includes('"combine_type":5')) return inBrackets(i18n.t('IM_MODULE.OV_group_voting'));
+  return description;
+}
+
+function fileNameOf({ localMediaUrl = '', localMediaThumbnail = '', description }: MergedItem): string {
+  const path = [localMediaUrl, localMediaThumbnail].find((each) => each.startsWith('/'));
+  return checkFileName(path ? path.slice(path.lastIndexOf('/') + 1) : description);
+}

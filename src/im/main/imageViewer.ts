@@ -1,0 +1,77 @@
+import { WINDOW_KIND } from '@/common/messages';
+import { scopedLogger } from '@/framework/main';
+import type { MainModule } from '@/main/application';
+import { openFeatureWindow } from '@/main/featureWindow';
+import { relay } from '@/main/relay';
+import type { AppWindow } from '@/platform/runtime/main';
+import { IMAGE_VIEWER_MAIN_EVENTS, IMAGE_VIEWER_RELAYS, type ImageViewerData } from '../common/imageViewer';
+
+const logger = scopedLogger('im-main-index');
+
+const SMALL = { width: 729, height: 487 };
+
+interface Screen {
+  width: number;
+  height: number;
+}
+
+/** Where the window lies, and its limits, on a screen of this size. */
+export function placesOn({ width, height }: Screen) {
+  const part = (share: number) => ({ width: Math.floor(share * width), height: Math.floor(share * height) });
+  const [least, most] = [part(0.2), part(0.8)];
+  return {
+    large: { x: Math.floor(0.1 * width), y: Math.floor(0.1 * height), ...most },
+    small: { x: Math.trunc((width - SMALL.width) / 2), y: Math.trunc((height - SMALL.height) / 2), ...SMALL },
+    limits: { minWidth: least.width, minHeight: least.height, maxWidth: most.width, maxHeight: most.height },
+  };
+}
+
+/** The window in which a person looks through the pictures of a chat. Its page shows it once it has a picture. */
+const start: MainModule = (app) => {
+  const { messages } = app.runtime;
+  const fromMain = { from: [WINDOW_KIND.MAIN] };
+  const fromViewer = { from: [WINDOW_KIND.IMAGE_VIEWER] };
+  let isOpen = false;
+  /** There once the browser has opened it. */
+  let viewer: AppWindow | undefined;
+  let pictures: ImageViewerData;
+  let places = placesOn({ width: 0, height: 0 });
+
+  messages.on(
+    IMAGE_VIEWER_MAIN_EVENTS.OPEN,
+    async (_sender, given) => {
+      pictures = { ...given, isMaxImg: true };
+      places = placesOn(given);
+      if (isOpen) {
+        viewer?.limitSize(places.limits);
+        viewer?.setBounds(places.large);
+        viewer?.page.send(IMAGE_VIEWER_RELAYS.PICTURES, pictures);
+        return;
+      }
+      isOpen = true;
+      viewer = await openFeatureWindow(app, {
+        kind: WINDOW_KIND.IMAGE_VIEWER,
+        route: '/im/showImage',
+        ...places.large,
+        ...places.limits,
+        handed: () => ({ pictures }),
+        logger,
+        ended: () => {
+          isOpen = false;
+          viewer = undefined;
+        },
+      });
+    },
+    fromMain,
+  );
+  messages.on(IMAGE_VIEWER_MAIN_EVENTS.SHOW, ({ window }) => window.show(), fromViewer);
+  messages.on(IMAGE_VIEWER_MAIN_EVENTS.HIDE, ({ window }) => window.hide(), fromViewer);
+  messages.on(IMAGE_VIEWER_MAIN_EVENTS.ENLARGE, ({ window }) => window.setBounds(places.large), fromViewer);
+  messages.on(IMAGE_VIEWER_MAIN_EVENTS.RESTORE, ({ window }) => window.setBounds(places.small), fromViewer);
+  messages.on(IMAGE_VIEWER_MAIN_EVENTS.CLOSE, () => viewer?.destroy());
+
+  relay(messages, [IMAGE_VIEWER_RELAYS.PICTURE_WANTED], () => app.mainWindow, fromViewer);
+  relay(messages, [IMAGE_VIEWER_RELAYS.PICTURE, IMAGE_VIEWER_RELAYS.PICTURES], () => viewer, fromMain);
+};
+
+export default start;

@@ -1,0 +1,32 @@
+import { HomeCountryUtils } from '@/common/homeCountry';
+import { sysConfig } from '@/common/sysConfig';
+import { getDeviceId } from '@/framework/common/device';
+import type { AccountInfo } from '@/platform/im/common/types';
+
+/** The name under which the messaging servers know the application. */
+export const IM_APP_ID = 'com.quandor.fennicknow';
+/** The version of their protocol that the client speaks. */
+export const IM_VERSION = '10009200';
+
+/** What the IM client module is told about account and device. */
+export async function imAccountInfo(uid: string, accesstoken: string): Promise<AccountInfo> {
+  return {
+    uid,
+    clientId: sysConfig.oauthClientId,
+    appid: IM_APP_ID,
+    appversion: IM_VERSION,
+    regionId: '-1',
+    protocolVer: '1.0',
+    mode: 'windows',
+    accesstoken,
+    serviceid: '99',
+    channel: '',
+    // The module keeps nothing on disk, and a page does not know the folder.
+    dataPath: '',
+    serCountry: HomeCountryUtils.getHomeCountry() ?? '',
+    module: 'ModuleSNS',
+    deviceCategory: 'PC',
+    subDeviceCategory: 'pc',
+    deviceId: await getDeviceId(),
+  };
+}

@@ -1,0 +1,92 @@
+import { eventBus } from '@/framework/common/events';
+import { i18n } from '@/langs';
+import type { FriendNotifyRecord, SocialParts } from '../ports';
+import { timeOf } from './names';
+
+declare module '@/framework/common/events' {
+  interface BusEvents {
+    /** How many invitations of friends and groups wait to be looked at. */
+    'get-invite': [count: number];
+  }
+}
+
+/** An invitation that is older can't be accepted any more. */
+const LIFE = 604_800_000;
+const TEAM_INVITATION = 19;
+/** `type` of a friend notice whose request was accepted. */
+export const ACCEPTED = 3;
+
+const SENT = 'OV_Contact_TobeVerified';
+const ADDED = 'OV_Contact_Added';
+const ACCEPT = 'OV_Contact_Agrees';
+const EXPIRED = 'OV_Contact_Expired';
+
+/** By `notifiedSide` and type: what the user's own request shows, and what a received one shows. */
+const LABELS: Record<number, string[]> = {
+  0: [SENT, ADDED, SENT, ADDED, SENT, SENT, SENT],
+  1: [ACCEPT, ADDED, ACCEPT, ADDED, ACCEPT, ADDED, ACCEPT],
+};
+
+type Time = string | number | null | undefined;
+
+const isOld = (time: Time) => Date.now() - timeOf(time) > LIFE;
+
+/** The label of a friend notice; empty for one that nobody knows. */
+export function handleInviteFrdType(type: number, notify: { notifiedSide: number | null; send_time?: Time }): string {
+  const side = Number(notify.notifiedSide);
+  const key = side === 1 && type !== ACCEPTED && isOld(notify.send_time) ? EXPIRED : LABELS[side]?.[type];
+  return key ? i18n.t(`IM_MODULE.${key}`) : '';
+}
+
+/** Notices about friend requests, and the count of all invitations that are new. */
+export class FriendNotify {
+  constructor(private readonly parts: Pick<SocialParts, 'store' | 'database'>) {}
+
+  async handNewFriendNotify(notify: Parameters<SocialParts['database']['saveFriendNotify']>[0]): Promise<void> {
+    await this.parts.database.saveFriendNotify(notify);
+    await this.getUnreadNum();
+  }
+
+  /** Counts anew and tells the store and the menu. */
+  async getUnreadNum(): Promise<void> {
+    const { database, store } = this.parts;
+    const [friends, groups] = await Promise.all([database.queryUnreadFriendNotifies(), database.queryGroupNotifies()]);
+    const isNew = ({ send_time }: { send_time: string | null }) => Date.now() - timeOf(send_time) <= LIFE;
+    const teams = groups.filter(
+      (notify) => notify.type === TEAM_INVITATION && notify.newly_recieved_notify === 0 && isNew(notify),
+    ).length;
+    const total = friends.filter(isNew).length + teams;
+    store.updateUnreadFrdInviteNumber(total);
+    store.updateUnReadTeamInviteNumber(teams);
+    eventBus.emit('get-invite', total);
+  }
+
+  /** The stored notices, the latest first. */
+  async getLocalMsgNotify(): Promise<FriendNotifyRecord[]> {
+    const { database } = this.parts;
+    const [rows, notes] = await Promise.all([database.queryFriendNotifies(), database.queryFriendNotifyNotes()]);
+    const noteOf = new Map(notes.map(({ user_id, note }) => [user_id, note]));
+    return rows
+      .filter(({ type }) => type !== null)
+      .map((row) => {
+        const text = handleInviteFrdType(row.type!, row);
+        return {
+          frdId: row.user_id!,
+          text,
+          isDisabled: text !== i18n.t(`IM_MODULE.${ACCEPT}`),
+          imageUrl: row.image_url ?? '',
+          nickName: row.nick_name ?? '',
+          remarkName: row.remark_name ?? '',
+          notifiedSide: Number(row.notifiedSide),
+          type: row.type!,
+          sendTime: row.send_time ?? '',
+          note: noteOf.get(row.user_id) ?? '',
+        };
+      });
+  }
+
+  /** The friend requests. They are not fetched yet: the stored ones count. */
+  getFrdNotifyAsync(): Promise<FriendNotifyRecord[]> {
+    return this.getLocalMsgNotify();
+  }
+}

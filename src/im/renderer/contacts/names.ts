@@ -1,0 +1,21 @@
+import { i18n } from '@/langs';
+import type { Id } from '../../common/databaseRecords';
+
+export function isNoNickName(name: string | null | undefined): string {
+  return name || i18n.t('IM_MODULE.OV_No_NickName');
+}
+
+/** Moves the manager to the front of the list, in place. */
+export function updateManagerToFirst<M extends { user_id: string | null }>(
+  members: M[],
+  managerId: Id | null | undefined,
+): M[] {
+  const at = managerId ? members.findIndex(({ user_id }) => user_id === String(managerId)) : -1;
+  if (at > 0) members.unshift(...members.splice(at, 1));
+  return members;
+}
+
+/** Milliseconds since 1970 of a time that a server wrote as such a number or as a date; NaN for anything else. */
+export function timeOf(time: string | number | null | undefined): number {
+  return /^\d+$/.test(String(time)) ? Number(time) : Date.parse(String(time));
+}

@@ -1,0 +1,36 @@
+import type { Remote } from '@/framework/common/service';
+import type { MessageDatabase } from '../common/database';
+
+/** The user for whom something was asked has signed out meanwhile. */
+export class SignedOut extends Error {
+  constructor() {
+    super('The user has signed out meanwhile');
+  }
+}
+
+/** Ends as the work does, but with `SignedOut` when another user is signed in by then, or nobody. */
+export async function forSameUser<T>(userId: () => unknown, work: () => Promise<T>): Promise<T> {
+  const asking = userId();
+  const [outcome] = await Promise.allSettled([work()]);
+  if (userId() !== asking) throw new SignedOut();
+  if (outcome.status === 'rejected') throw outcome.reason;
+  return outcome.value;
+}
+
+/**
+ * The controller's message database for a page. A call whose user has signed out meanwhile fails with `SignedOut`, so
+ * that what follows it never runs for somebody else.
+ */
+export function messageDatabase(service: Remote<MessageDatabase>, userId: () => unknown): MessageDatabase {
+  const calls = service as unknown as Record<string, (...args: unknown[]) => Promise<unknown[]>>;
+  // Every member is a function, made from its name: only queries give lists, whose reply is the list itself.
+  return new Proxy({} as MessageDatabase, {
+    get: (_, name: string) =>
+      name === 'then'
+        ? undefined
+        : async (...args: unknown[]) => {
+            const reply = await forSameUser(userId, () => calls[name]!(...args));
+            return name.startsWith('query') ? reply : reply[0];
+          },
+  });
+}

@@ -1,0 +1,45 @@
+import { ElMessageBox } from 'element-plus';
+import { h } from 'vue';
+import { i18n } from '@/langs';
+import { formatDisplayTime } from '@/langs/digits';
+
+/** Tells something that the person has to read. */
+export function tell(text: string): void {
+  const confirmButtonText = i18n.upperCase(i18n.t('IM_MODULE.OV_Confirm'));
+  ElMessageBox({ message: text, confirmButtonText, showClose: false, closeOnClickModal: false }).catch(() => undefined);
+}
+
+/** True for another try. */
+export async function askForRetry(text: string): Promise<boolean> {
+  try {
+    await ElMessageBox({
+      message: text,
+      confirmButtonText: i18n.upperCase(i18n.t('IM_MODULE.OV_Login_Unload_Refresh')),
+      cancelButtonText: i18n.upperCase(i18n.t('IM_MODULE.OV_Cancel')),
+      showCancelButton: true,
+      showClose: false,
+      closeOnClickModal: false,
+    });
+    return true;
+  } catch {
+    return false;
+  }
+}
+
+/** Tells that another device has taken this one's place: "phone", "pad" or any other kind. */
+export function tellSignedInElsewhere(deviceKind?: string, now = new Date()): void {
+  const time = [now.getHours(), now.getMinutes()].map(formatDisplayTime).join(':');
+  const texts =
+    deviceKind === 'phone'
+      ? [i18n.t('IM_MODULE.OV_Disconnection_Logour_By_Phone')]
+      : deviceKind === 'pad'
+        ? [i18n.t('IM_MODULE.OV_Disconnection_Logour_By_Pad')]
+        : [i18n.t('IM_MODULE.OV_Disconnection_Descrption', [time]), i18n.t('IM_MODULE.OV_Disconnection_Suggest')];
+  ElMessageBox({
+    title: i18n.t('IM_MODULE.OV_Disconnection_Title'),
+    message: h('div', texts.map((text) => h('p', text))),
+    confirmButtonText: i18n.t('IM_MODULE.OV_Message_Group_Know'),
+    showClose: false,
+    closeOnClickModal: false,
+  }).catch(() => undefined);
+}

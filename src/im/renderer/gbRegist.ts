@@ -1,0 +1,44 @@
+import type { ReceivedMessage } from '@/platform/im/common/types';
+import type { Chat } from './session';
+import type { ImsnsStore } from './store';
+
+/** What meetings use of messaging: invitations, and the lists from which their members are chosen. */
+export class GbRegist {
+  #meetingMessage?: ReceivedMessage;
+  #members: unknown[] = [];
+  #checked: unknown[] = [];
+
+  constructor(private readonly store: ImsnsStore) {}
+
+  sendMsg(text: string, userId: string): Promise<void> {
+    return this.store.sendText({ chatType: 'chat', id: userId }, text);
+  }
+
+  /** Leaves nothing in the chat on either side. */
+  sendMeetingInviteMsg(meeting: object, chat: Chat): Promise<void> {
+    return this.store.sendUnlisted(chat, { msg: meeting, customType: 'meeting-invite' });
+  }
+
+  sendMeetingMsg(message: ReceivedMessage): void {
+    this.#meetingMessage = message;
+  }
+  getMeetingMsg(): ReceivedMessage | undefined {
+    return this.#meetingMessage;
+  }
+
+  sendMeetingList(members: readonly unknown[]): void {
+    this.#members = [...this.#members, ...members];
+  }
+  getMeetingList(): readonly unknown[] {
+    return this.#members;
+  }
+
+  /** Nobody ticked ends the choice: the members are forgotten too. */
+  sendCheckedList(members: readonly unknown[]): void {
+    this.#checked = [...members];
+    if (!members.length) this.#members = [];
+  }
+  getCheckedList(): readonly unknown[] {
+    return this.#checked;
+  }
+}

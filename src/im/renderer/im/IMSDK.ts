@@ -1,0 +1,169 @@
+import { rzpUtil } from '@/common/rzpUtil';
+import { sysConfig } from '@/common/sysConfig';
+import { scopedLogger } from '@/framework/common/logger';
+import { report } from '@/framework/common/reporter';
+import type { AccountInfo, ChatType, ConversationState, ImRoutes, ReceivedMessage } from '@/platform/im/common/types';
+import { IM, type CipherRecord, type HandlerOptions, type SendableMessage } from '@/platform/im/renderer';
+import type { MessageDatabase } from '../../common/database';
+import { CHAT_TYPE } from '../../common/messageValues';
+import type { RootStore } from '../ports';
+import type { Chat, ImPort } from '../session';
+
+const log = scopedLogger('IMSDK', 'imsns');
+const sdkLog = scopedLogger('ModuleSNS', 'imsdk');
+
+/** Milliseconds that the module has to say whether a conversation is encrypted. */
+const PATIENCE = 10_000;
+
+export interface SdkParts {
+  userId: string;
+  root: Pick<RootStore, 'userInfo'>;
+  database: Pick<MessageDatabase, 'queryGroupSite' | 'queryUserSite' | 'queryCipherMessages'>;
+  connection: Required<HandlerOptions>['connectionCallback'];
+  /** What it returns is awaited before the next message comes. */
+  accept(message: ReceivedMessage): unknown;
+  acknowledged: Required<Required<HandlerOptions>['singleChatCallback']>['onAck'];
+  recalled: Required<HandlerOptions>['onRetractCallback'];
+  recallTimes: Required<HandlerOptions>['onRetractConfig'];
+  mCode: Required<HandlerOptions>['onMCodeCallback'];
+}
+
+interface Place {
+  countryCode: string;
+  siteId: string;
+}
+
+/** One signing in's way to the IM client module. */
+export class IMSDK implements ImPort {
+  /** Also true while a login is on its way. */
+  imIsLogined = false;
+  /** When the last login began. */
+  loginIMStartTime = 0;
+  readonly #handler: InstanceType<typeof IM.ModuleHandler>;
+  readonly #encryption = new Map<string, { answer: Promise<boolean | undefined>; settle(isOn?: boolean): void }>();
+
+  constructor(private readonly parts: SdkParts) {
+    const chat = { onAck: parts.acknowledged, onMessage: parts.accept };
+    this.#handler = new IM.ModuleHandler({
+      moduleName: 'ModuleSNS',
+      env: 'prod',
+      needEncrypt: sysConfig.IMMsgEncrypt,
+      connectionCallback: parts.connection,
+      singleChatCallback: chat,
+      groupChatCallback: chat,
+      onRetractCallback: parts.recalled,
+      onRetractConfig: parts.recallTimes,
+      onMCodeCallback: parts.mCode,
+      getCipherMsgCallback: (chatType, id, reply) => void this.#storedCiphers(chatType, id).then(reply, (error) => log.error(error)),
+      getCovMsgCallback: {
+        onReceiveCovList: (conversations) => this.#fetchMissed(conversations),
+        onFinished: ({ result }) => log.info('The missed messages are here:', result),
+        onError: (error) => log.error('The missed messages could not be fetched:', error),
+      },
+      encryptStatusCallback: ({ id, encryptStatus }) => this.#encryption.get(id)?.settle(encryptStatus),
+      getRzpByCountry: routesOf,
+      reporterInstance: { report: (id, label, body, flag) => report(id, label, body as Record<string, unknown>, flag) },
+      IMLog: {
+        d: (tag, text) => sdkLog.debug(`IM---[${tag}]------${text}`),
+        i: (tag, text) => sdkLog.info(`IM---[${tag}]------${text}`),
+        w: (tag, text) => sdkLog.warn(`IM---[${tag}]------${text}`),
+        e: (tag, text) => sdkLog.error(`IM---[${tag}]------${text}`),
+      },
+      onError: (error) => log.error('IM Error: ', error),
+    });
+  }
+
+  setAccountInfo(info: AccountInfo): void {
+    this.#handler.setAccountInfo(info);
+  }
+
+  /** The outcome comes through `connection`. */
+  login(rzp: ImRoutes): void {
+    this.imIsLogined = true;
+    this.loginIMStartTime = Date.now();
+    this.#handler.login({ env: 'prod', rzp });
+  }
+
+  logout(): void {
+    this.imIsLogined = false;
+    this.#handler.logout();
+    for (const { settle } of this.#encryption.values()) settle();
+  }
+
+  /** Asks for what came after the version; without one, for what no client of the account has fetched. */
+  getConversationList(version?: number): void {
+    this.#handler.getConversationList(version);
+  }
+
+  getMCode(): void {
+    this.#handler.getMCode();
+  }
+
+  async sendMsg(message: SendableMessage): Promise<void> {
+    const places = await this.#places({ chatType: message.chatType, id: message.receiver });
+    log.info('send Msg:', message.msgId, places);
+    this.#handler.sendMsg(Object.assign(message, places));
+  }
+
+  async retractMsg(chat: Chat, messageId: string, seq: string | null): Promise<void> {
+    const message = new IM.SNSRetractMessage({ id: messageId, to: chat.id, type: chat.chatType, seq: seq ?? 0 });
+    log.info('$retractMsg', messageId, seq);
+    this.#handler.retractMsg(Object.assign(message, await this.#places(chat)));
+  }
+
+  initConversation({ chatType, id }: Chat, country: string): Promise<boolean | undefined> {
+    const waiting = this.#encryption.get(id);
+    if (waiting) return waiting.answer;
+    let settle!: (isOn?: boolean) => void;
+    const answer = new Promise<boolean | undefined>((resolve) => (settle = resolve));
+    const timer = setTimeout(settle, PATIENCE);
+    this.#encryption.set(id, { answer, settle });
+    this.#handler.initConversation(chatType, id, country);
+    return answer.finally(() => {
+      clearTimeout(timer);
+      this.#encryption.delete(id);
+    });
+  }
+
+  /** The country and site of a receiver; the user's own where they aren't known. */
+  async getPeerSite({ chatType, id }: Chat): Promise<Place> {
+    const { database, root, userId } = this.parts;
+    const { countryCode = '', siteId = '' } = root.userInfo;
+    const own = { countryCode, siteId: String(siteId) };
+    if (id === userId) return own;
+    const [row] = await (chatType === 'chat' ? database.queryUserSite(id) : database.queryGroupSite(id));
+    return row?.national_code ? { countryCode: row.national_code, siteId: String(row.site_id ?? '') } : own;
+  }
+
+  async #places(chat: Chat) {
+    const [from, to] = await Promise.all([this.getPeerSite({ chatType: 'chat', id: this.parts.userId }), this.getPeerSite(chat)]);
+    return {
+      fromCountryCode: from.countryCode,
+      fromSiteId: from.siteId,
+      toCountryCode: to.countryCode,
+      toSiteId: to.siteId,
+    };
+  }
+
+  #fetchMissed(conversations: ConversationState[]): void {
+    for (const { id: covId, readSeq: localSeq, seq } of conversations) {
+      if (seq > localSeq) this.#handler.getCoversationMsg({ covId, seq, localSeq, order: '0' });
+    }
+  }
+
+  async #storedCiphers(chatType: ChatType, id: string) {
+    const type = chatType === 'chat' ? CHAT_TYPE.SINGLE : CHAT_TYPE.GROUP;
+    const rows = await this.parts.database.queryCipherMessages(type, id);
+    return rows.map(({ msg_data1 }) => {
+      const message = JSON.parse(msg_data1 ?? '{}') as CipherRecord & { msgId: string; sender: string; receiver: string; chatType: ChatType };
+      const { msgId, sender: from, receiver: to } = message;
+      return new IM.SNSCipherMessage({ ...message, id: msgId, from, to, type: message.chatType });
+    });
+  }
+}
+
+/** The messaging servers of a country; the record of its service comes first, its own addresses win. */
+function routesOf(country: string): ImRoutes | undefined {
+  const { imUrl, snsGroupUrl } = rzpUtil.getAppUrlsByCountry(country);
+  return imUrl && { ckmServerUrl: snsGroupUrl.replace('client/', ''), ...imUrl, trsV2ServerUrl: '' };
+}

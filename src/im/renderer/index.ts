@@ -1,0 +1,102 @@
+import { WINDOW_KIND } from '@/common/messages';
+import { ACCOUNT, ACCOUNT_SERVICES, type AccountService } from '@/framework/common/account';
+import { serviceKey } from '@/framework/common/service';
+import { client } from '@/framework/renderer';
+import type { TextTable } from '@/langs/catalogue';
+import { connectIm } from '@/platform/im/renderer';
+import { channel } from '@/platform/runtime/common/channel';
+import { runtime } from '@/platform/runtime/renderer';
+import { LOGOUT_SERVICE } from '@/renderer/login/logoutService';
+import { refreshAT } from '@/renderer/login/services';
+import { notifyIm } from '@/renderer/notifier';
+import type { FeatureEntry, Registry } from '@/renderer/registry';
+import { useRootStore } from '@/renderer/store/root';
+import { MESSAGE_DATABASE } from '../common/database';
+import { MESSAGING_FILES } from '../common/files';
+import { mesBox } from './contacts/mesBox';
+import { messageDatabase } from './database';
+import { askForRetry, tell, tellSignedInElsewhere } from './dialogs';
+import { Messaging } from './messaging';
+import { createSocialNetwork } from './sns';
+import { useImsnsStore } from './store';
+
+declare module '@/framework/common/events' {
+  interface BusEvents {
+    /** Several logins to the message server have failed in a row. */
+    'network-broken': [];
+    /** A meeting wants these people told of it. */
+    'meeting-invite': [invitation: { inviter: string; inviteMemberList: string[] }];
+  }
+}
+
+/** The controller has a card for a group. */
+const SEND_GROUP_MESSAGE = channel<[content: object, groupId: string]>('send-group-message');
+
+const entry: FeatureEntry = async (registry) => {
+  await registry.i18n.addCatalogue('IM_MODULE.', import.meta.glob<TextTable>('../langs/*.json', { import: 'default' }));
+  // Other windows show what this one has.
+  if (runtime.kind === WINDOW_KIND.MAIN) startMessaging(registry);
+};
+
+export default entry;
+
+function startMessaging({ eventBus, i18n, injector, registerTab, router, store: pinia }: Registry): void {
+  const root = useRootStore(pinia);
+  const store = useImsnsStore(pinia);
+  const logout = () => injector.get(LOGOUT_SERVICE)!.logout('/login');
+  connectIm(runtime);
+  const database = client.getService(MESSAGE_DATABASE);
+  const social = createSocialNetwork({
+    store,
+    root,
+    database: messageDatabase(database, () => root.userInfo.userId),
+    router,
+    mesBox,
+  });
+  const messaging = new Messaging({
+    root,
+    store,
+    social,
+    database,
+    files: client.getService(MESSAGING_FILES),
+    accessToken: () => injector.get(ACCOUNT)!.getAT().accessToken,
+    refreshToken: () => refreshAT('IMSNS'),
+    openFirstPage: () => void router.push('/im'),
+    tell,
+    async askForRetry(text) {
+      const again = await askForRetry(text);
+      // Without the database there is nothing to show.
+      if (!again) void logout();
+      return again;
+    },
+    notify: notifyIm,
+    isInFront: () => !document.hidden,
+    async signedInElsewhere(deviceKind) {
+      await logout();
+      tellSignedInElsewhere(deviceKind);
+    },
+    networkBroken: () => eventBus.emit('network-broken'),
+  });
+
+  router.addRoute({ path: '/im', name: 'messagelist-app', component: () => import('@/renderer/pages/SignedInPage.vue') });
+  registerTab('OV_Message', '/im', 'message', { weight: 80 });
+  injector.register('IMService', messaging);
+  injector.register('GbRegist', messaging.gbRegist);
+  injector.register('Contact', social.contact);
+  injector.register('GroupService', social.groupService);
+
+  eventBus.on('orvane-login', () => void messaging.signIn());
+  eventBus.on('orvane-loginSns', () => void social.login());
+  eventBus.on('orvane-logout', () => messaging.signOut());
+  client
+    .getService(serviceKey<AccountService>(ACCOUNT_SERVICES.ACCOUNT))
+    .onATUpdated(({ accessToken }) => void messaging.setAccessToken(accessToken));
+
+  eventBus.on('meeting-invite', async ({ inviter, inviteMemberList }) => {
+    const { name } = await social.headInfo.getHeadInfo(inviter, 1);
+    for (const id of inviteMemberList) {
+      await store.sendText({ chatType: 'chat', id }, i18n.t('IM_MODULE.OV_Metting_inviteInfo', [name]));
+    }
+  });
+  runtime.on(SEND_GROUP_MESSAGE, (content, id) => void store.sendCustom({ chatType: 'groupchat', id }, content));
+}

@@ -1,0 +1,291 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { stateStore } from '@/framework/common/stores';
+import type { Remote } from '@/framework/common/service';
+import { Person, TestPage } from '../../../test/support/imPerson';
+import type { Account } from '../../../service/record';
+import type { MessageDatabase } from '../common/database';
+import { MSG_CONTENT_TYPE, SEND_MSG_STATUS } from '../common/messageValues';
+import { socialWorld } from '../testing';
+import { Messaging } from './messaging';
+import type { ChatNotice } from './notices';
+
+const { SEND_ING, SEND_SUCCESS, SEND_FAIL, NOT_FRIEND_TIP } = SEND_MSG_STATUS;
+
+let world: Awaited<ReturnType<typeof socialWorld>>;
+let messaging: Messaging;
+let page: TestPage;
+/** Each takes the place of a call to the message database. */
+let calls: Partial<Remote<MessageDatabase>>;
+/** How many messages each call stored. */
+let stored: number[];
+let notices: ChatNotice[];
+let removed: string[];
+
+beforeEach(async () => {
+  world = await socialWorld();
+  stateStore().setItem('my.rzp', { imUrl: { trsServerUrl: world.addresses.trsServerUrl } });
+  [calls, stored, notices, removed] = [{}, [], [], []];
+  messaging = new Messaging({
+    root: world.root,
+    store: world.store,
+    social: world.social,
+    database: new Proxy(world.remote, {
+      get: (target, name: keyof MessageDatabase) => (...args: never[]) => {
+        if (name === 'insertMessages') stored.push((args[0] as unknown[]).length);
+        return ((calls[name] ?? target[name]) as (...given: never[]) => unknown)(...args);
+      },
+    }),
+    files: { createFolders: async () => [], remove: async (path: string) => void removed.push(path) } as never,
+    accessToken: () => world.account.getAT().accessToken,
+    refreshToken: async () => undefined,
+    openFirstPage: () => undefined,
+    tell: () => undefined,
+    askForRetry: async () => false,
+    notify: (notice) => void notices.push(notice),
+    isInFront: () => true,
+    signedInElsewhere: () => undefined,
+    networkBroken: () => undefined,
+  });
+});
+afterEach(async () => {
+  messaging.signOut();
+  for (const { handler } of people.splice(0)) handler.logout();
+  await world.close();
+});
+
+const people: Person[] = [];
+
+/** A friend of the user, signed in elsewhere. */
+function friend(name: string): Person {
+  const account = world.add(name);
+  world.record.friends.join(world.me.id, account.id);
+  return connect(account);
+}
+
+function connect({ id }: Account): Person {
+  const { sessions } = world.record;
+  const sessionId = sessions.open(id);
+  const accessToken = sessions.issueToken(sessions.holder(sessionId)!);
+  const person = new Person(address(), { userId: id, sessionId, accessToken, authorization: '' });
+  people.push(person);
+  return person;
+}
+
+const address = () => new URL(world.addresses.STORE).origin;
+
+async function signIn(account = world.me): Promise<void> {
+  world.renewSession(account);
+  world.root.updateUserInfo({ userId: account.id, nickName: account.nickname, countryCode: account.country, siteId: account.site });
+  page = new TestPage();
+  await messaging.signIn();
+}
+
+const until = <T>(check: () => T | Promise<T>) => vi.waitFor(check, { timeout: 15_000, interval: 20 });
+const history = async (id: string) =>
+  (await world.database.queryMessagesBefore(id, 1000)).reverse().map(({ msg_content }) => msg_content);
+const shown = () => world.store.messageList.map(({ msg_content, send_msg_status }) => [msg_content, send_msg_status]);
+const numbers = (count: number, from = 1) => Array.from({ length: count }, (_, at) => String(at + from));
+
+test('what was missed comes in order and once, many messages a call, and is counted', async () => {
+  const ann = friend('Ann');
+  const texts = numbers(300);
+  for (const text of texts) ann.send(text, world.me.id);
+  await until(() => expect(ann.acknowledged.size).toBe(300));
+  await signIn();
+  await until(async () => expect(await history(ann.userId)).toEqual(texts));
+  expect(stored.length).toBeLessThan(30);
+  expect(world.store.conversationOf(ann.userId)).toMatchObject({ userName: 'Ann', lastMessage: '300', msgUnreadNum: 300 });
+  expect(world.root.totalUnReadNumber).toBe(300);
+  expect(notices.at(-1)).toMatchObject({ title: 'Ann', content: '300', path: `/im/messagelist/ChatView/chat/${ann.userId}` });
+  expect(notices.length).toBeLessThan(30);
+});
+
+test('a message that was not stored when the program ended comes again, and only that one', async () => {
+  const ann = friend('Ann');
+  await signIn();
+  ann.send('stored', world.me.id);
+  await until(async () => expect(await history(ann.userId)).toEqual(['stored']));
+
+  calls.insertMessages = () => new Promise(() => undefined);
+  ann.send('on its way', world.me.id);
+  await until(() => expect(world.store.conversationOf(ann.userId)?.lastMessage).toBe('on its way'));
+  messaging.signOut();
+  calls = {};
+  await signIn();
+  await until(async () => expect(await history(ann.userId)).toEqual(['stored', 'on its way']));
+  expect(world.store.conversationOf(ann.userId)).toMatchObject({ msgUnreadNum: 2 });
+});
+
+test('messages wait for a database that can not be written, and are stored once', async () => {
+  const ann = friend('Ann');
+  await signIn();
+  let failures = 0;
+  calls.insertMessages = async (...args) => {
+    failures++;
+    // The second time only the answer is lost.
+    if (failures === 2) await world.remote.insertMessages(...args);
+    if (failures <= 2) throw new Error('The disk is full');
+    return world.remote.insertMessages(...args);
+  };
+  for (const text of numbers(3)) ann.send(text, world.me.id);
+  await until(() => expect(failures).toBeGreaterThan(2));
+  await until(async () => expect(await history(ann.userId)).toEqual(numbers(3)));
+  expect(world.store.conversationOf(ann.userId)?.msgUnreadNum).toBe(3);
+});
+
+test('a connection that breaks again and again loses nothing, repeats nothing and keeps the order, both ways', async () => {
+  const ann = friend('Ann');
+  await signIn();
+  const chat = { chatType: 'chat', id: ann.userId } as const;
+  await world.store.openConversation(chat);
+  for (const text of numbers(200)) {
+    ann.send(text, world.me.id);
+    await world.store.sendText(chat, `my ${text}`);
+    if (Number(text) % 40 === 0) page.cut();
+  }
+  const failed = () => world.store.messageList.filter(({ send_msg_status }) => send_msg_status === SEND_FAIL);
+  await until(async () => {
+    for (const { msg_id } of failed()) await world.store.resend(msg_id!);
+    expect(world.store.messageList.map(({ send_msg_status }) => send_msg_status)).toEqual(Array(400).fill(SEND_SUCCESS));
+  });
+  const mine = numbers(200).map((text) => `my ${text}`);
+  const isMine = (text: string | null) => text!.startsWith('my');
+  await until(() => expect([...ann.texts].sort()).toEqual([...mine].sort()));
+  const texts = await history(ann.userId);
+  expect(world.store.messageList.map(({ msg_content }) => msg_content)).toEqual(texts);
+  expect(texts.filter((text) => !isMine(text))).toEqual(numbers(200));
+  expect(texts.filter(isMine)).toEqual(ann.texts);
+}, 40_000);
+
+test('two people on one machine see only their own', async () => {
+  const [ann, other] = [friend('Ann'), world.add('other')];
+  world.record.friends.join(other.id, ann.userId);
+  await signIn();
+  // Still at work for the first person when the second one signs in.
+  let release!: () => void;
+  calls.queryMessagesByIds = async (...args) => {
+    await new Promise<void>((resolve) => (release = resolve));
+    return world.remote.queryMessagesByIds(...args);
+  };
+  ann.send('for me', world.me.id);
+  await until(() => expect(release).toBeDefined());
+  messaging.signOut();
+  calls = {};
+  await signIn(other);
+  release();
+  ann.send('for the other', other.id);
+  await until(async () => expect(await history(ann.userId)).toEqual(['for the other']));
+  expect(world.store.conversationListSpec.map(({ lastMessage }) => lastMessage)).toEqual(['for the other']);
+
+  messaging.signOut();
+  await signIn();
+  await until(async () => expect(await history(ann.userId)).toEqual(['for me']));
+  expect(world.store.conversationListSpec.map(({ lastMessage }) => lastMessage)).toEqual(['for me']);
+});
+
+test('who is no friend is dropped once the contacts say so; until then the message waits and others do not', async () => {
+  const ann = friend('Ann');
+  const eve = connect(world.add('Eve'));
+  const bob = connect(world.add('Bob'));
+  await signIn();
+  await until(() => expect(world.store.contactList).toHaveLength(1));
+  // The server lets nobody write to strangers: they were friends when they wrote, and the client doesn't know them.
+  world.hooks.before = () => {
+    throw new Error('down');
+  };
+  for (const { userId } of [eve, bob]) world.record.friends.join(world.me.id, userId);
+  eve.send('let me in', world.me.id);
+  bob.send('hello', world.me.id);
+  await until(() => expect([eve, bob].map(({ acknowledged }) => [...acknowledged.values()])).toEqual([[1], [1]]));
+  ann.send('as ever', world.me.id);
+  await until(async () => expect(await history(ann.userId)).toEqual(['as ever']));
+  const [mark] = await world.database.queryVersion('message');
+  expect(mark).toBeDefined();
+
+  world.record.friends.part(world.me.id, eve.userId);
+  world.hooks.before = undefined;
+  await until(async () => expect(await history(bob.userId)).toEqual(['hello']));
+  expect(await history(eve.userId)).toEqual([]);
+  await until(async () => expect((await world.database.queryVersion('message'))[0]!.version).not.toBe(mark!.version));
+});
+
+test('a text without an answer turns failed in the chat and in the history, and a late answer still counts', async () => {
+  const ann = friend('Ann');
+  await signIn();
+  const chat = { chatType: 'chat', id: ann.userId } as const;
+  await world.store.openConversation(chat);
+  const both = async () => [shown(), (await world.database.queryMessagesBefore(ann.userId, 1))[0]!.send_msg_status];
+  // Nobody takes it over.
+  const waiting = vi.spyOn(world.social.contacts, 'waittingFetchContact').mockReturnValue(new Promise(() => undefined));
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
+  try {
+    void world.store.sendText(chat, 'hello');
+    expect(shown()).toEqual([['hello', SEND_ING]]);
+    await vi.waitFor(() => expect(waiting).toHaveBeenCalled());
+    vi.advanceTimersByTime(5000);
+  } finally {
+    vi.useRealTimers();
+  }
+  await until(async () => expect(await both()).toEqual([[['hello', SEND_FAIL]], SEND_FAIL]));
+  await world.store.ackMsg({ msgId: world.store.messageList[0]!.msg_id!, result: 1, seq: 5 });
+  expect(await both()).toEqual([[['hello', SEND_SUCCESS]], SEND_SUCCESS]);
+});
+
+test('a text to somebody who is no friend fails with one tip, also when it is sent again', async () => {
+  const eve = world.add('Eve');
+  await signIn();
+  await world.store.openConversation({ chatType: 'chat', id: eve.id });
+  await world.store.sendText(world.store.messageWindow!, 'hello');
+  const tip = [world.store.messageList[0]!.msg_id, NOT_FRIEND_TIP];
+  expect(shown()).toEqual([['hello', SEND_FAIL], tip]);
+  await world.store.resend(world.store.messageList[0]!.msg_id!);
+  expect(shown()).toEqual([tip, ['hello', SEND_FAIL]]);
+  expect(await history(eve.id)).toEqual([tip[0], 'hello']);
+});
+
+test('only who wrote a message or manages its group takes it back, and only its own file goes', async () => {
+  const [ann, bob] = [friend('Ann'), friend('Bob')];
+  await signIn();
+  const { store, database } = world;
+  const file = { msgContentType: MSG_CONTENT_TYPE.FILE, msgContent: '/folder/ReceiveFile/a.pdf' };
+  const row = (msgId: string, userId: string, senderId: string, chatType: number, more = {}) => ({
+    msgId, userId, senderId, chatType, msgStatus: 2, msgContentType: 1, msgContent: msgId, ...more,
+  });
+  await database.saveGroup({ grpID: '50', grpName: 'Club', userID: bob.userId, userList: [] });
+  await database.insertMessages([
+    row('single', ann.userId, ann.userId, 1),
+    row('group', '50', ann.userId, 2),
+    row('stored file', ann.userId, ann.userId, 1, { ...file, mtsDownloadStatus: 4 }),
+    row('named file', ann.userId, ann.userId, 1, { ...file, mtsDownloadStatus: 8 }),
+  ]);
+  const recall = async (msgId: string, by: Person, conversationId: string) => {
+    await store.catchRecall({ msgId, userId: by.userId, conversationId, time: 1 });
+    return (await database.queryMessage(msgId))[0]!.msg_content;
+  };
+  expect(await recall('single', bob, bob.userId)).toBe('single');
+  expect(await recall('single', bob, ann.userId)).toBe('single');
+  expect(await recall('single', ann, ann.userId)).toBe('Ann recalled a message');
+  expect(await recall('group', ann, ann.userId)).toBe('group');
+  expect(await recall('group', bob, '50')).toBe('Bob recalled a message');
+  await recall('named file', ann, ann.userId);
+  expect(removed).toEqual([]);
+  await recall('stored file', ann, ann.userId);
+  expect(removed).toEqual([file.msgContent]);
+});
+
+test('the user takes a text back on both sides, and can write it anew', async () => {
+  const ann = friend('Ann');
+  await signIn();
+  const chat = { chatType: 'chat', id: ann.userId } as const;
+  await world.store.openConversation(chat);
+  await world.store.sendText(chat, 'oops');
+  await until(() => expect(shown()).toEqual([['oops', SEND_SUCCESS]]));
+  const id = world.store.messageList[0]!.msg_id!;
+  await world.store.recall(id);
+  expect(world.store.isShowRecalling).toEqual([id]);
+  await until(() => expect(shown()).toEqual([['You recalled a message', SEND_SUCCESS]]));
+  expect(world.store.isShowRecalling).toEqual([]);
+  expect(await world.store.recalledText(id)).toBe('oops');
+  expect(world.store.conversationOf(ann.userId)?.lastMessage).toBe('You recalled a message');
+  await until(() => expect(ann.texts).toEqual(['oops', `-${id}`]));
+});

@@ -1,0 +1,186 @@
+import { scopedLogger } from '@/framework/common/logger';
+import type { Remote } from '@/framework/common/service';
+import { i18n } from '@/langs';
+import type { DatabaseState, MessageDatabase } from '../common/database';
+import type { MessagingFiles } from '../common/files';
+import { messageDatabase, SignedOut } from './database';
+import { GbRegist } from './gbRegist';
+import { IMSDK } from './im/IMSDK';
+import { IMService, type LoginParts } from './im/IMService';
+import { Mcode } from './im/mcode';
+import { noticeOf, type ChatNotice } from './notices';
+import type { RootStore, SocialPort } from './ports';
+import { Receiver } from './receiving/receiver';
+import type { Session } from './session';
+import type { ImsnsStore } from './store';
+
+const log = scopedLogger('renderer/index', 'imsns');
+
+export interface MessagingParts
+  extends Pick<LoginParts, 'accessToken' | 'refreshToken' | 'signedInElsewhere' | 'networkBroken'> {
+  root: RootStore;
+  store: ImsnsStore;
+  social: SocialPort;
+  database: Remote<MessageDatabase>;
+  files: Remote<MessagingFiles>;
+  /** Shows the first page of a signed-in person. */
+  openFirstPage(): void;
+  /** Tells something that the person has to read. */
+  tell(text: string): void;
+  /** Tells it and asks whether to try again. */
+  askForRetry(text: string): Promise<boolean>;
+  notify(notice: ChatNotice): void;
+  /** The user's own group is gone, with its conversation. */
+  ownGroupDismissed(): void;
+  /** Whether the person sees the window. */
+  isInFront(): boolean;
+}
+
+/** What ends with one signing in. */
+interface Running {
+  over: AbortController;
+  sdk?: IMSDK;
+  imService?: IMService;
+  mcode?: Mcode;
+  receiver?: Receiver;
+}
+
+/** The life of messaging in the main window: everything between a sign-in and the sign-out belongs to one session. */
+export class Messaging {
+  readonly gbRegist: GbRegist;
+  #running?: Running;
+  #isStarting = false;
+
+  constructor(private readonly parts: MessagingParts) {
+    this.gbRegist = new GbRegist(parts.store);
+  }
+
+  /** Opens the person's database, then signs in to the social network and to the message server. */
+  async signIn(): Promise<void> {
+    if (this.#isStarting) {
+      log.info('skip duplicate orvane-login');
+      return;
+    }
+    log.info('start IMSNSInit');
+    this.#end();
+    const running: Running = { over: new AbortController() };
+    this.#running = running;
+    this.#isStarting = true;
+    try {
+      await this.#open(running);
+      log.info('IMSNSInit finish');
+    } catch (error) {
+      if (running.over.signal.aborted) return;
+      log.error('Messaging could not start:', error);
+      const again = await this.parts.askForRetry(i18n.t('IM_MODULE.OV_History_Not_Opened'));
+      if (running.over.signal.aborted) return;
+      this.#isStarting = false;
+      if (again) await this.signIn();
+    } finally {
+      if (this.#running === running) this.#isStarting = false;
+    }
+  }
+
+  signOut(): void {
+    this.parts.social.logout();
+    this.#end();
+    this.parts.database.close().catch((error: unknown) => log.error('The message database could not be closed:', error));
+  }
+
+  /** Tries the message server again, for a person who doesn't want to wait. */
+  async reconnect(): Promise<void> {
+    await this.#running?.imService?.init();
+  }
+
+  /** The message server is to know the newest access token. */
+  async setAccessToken(accessToken: string): Promise<void> {
+    if (accessToken) await this.#running?.imService?.setAccountInfo(accessToken);
+  }
+
+  /** The access code to files; empty where there is none to be had. */
+  async getMCode(): Promise<string> {
+    return (await this.#running?.mcode?.getMCode()) ?? '';
+  }
+
+  #end(): void {
+    const running = this.#running;
+    this.#running = undefined;
+    this.#isStarting = false;
+    running?.over.abort(new SignedOut());
+    running?.receiver?.receiveQueue.clear();
+    running?.sdk?.logout();
+    running?.mcode?.end();
+    this.parts.store.end();
+  }
+
+  async #open(running: Running): Promise<void> {
+    const { files, openFirstPage, root, social, store } = this.parts;
+    const over = running.over.signal;
+    const userId = String(root.userInfo.userId);
+    const database = messageDatabase(this.parts.database, () => over.throwIfAborted());
+    await database.close();
+    this.#tellState(await database.init(userId));
+    files.createFolders().catch((error: unknown) => log.error('The folders for files could not be made:', error));
+
+    openFirstPage();
+    const session = this.#connect(running, { userId, database, social, over });
+    await store.begin(session);
+    void social.login();
+    await running.imService?.init();
+  }
+
+  #connect(running: Running, { userId, database, social, over }: Omit<Session, 'im' | 'removeReceivedFile'>): Session {
+    const { files, isInFront, notify, root, store } = this.parts;
+    const during = (work: () => Promise<unknown>) => void (over.aborted || quietly(work()));
+    const mcode = new Mcode(() => sdk.getMCode());
+    const sdk: IMSDK = new IMSDK({
+      userId,
+      root,
+      database,
+      connection: {
+        onSuccess: () => during(() => imService.connected()),
+        onFail: (failure) => imService.failed(failure),
+      },
+      accept: (message) => receiver.accept(message),
+      acknowledged: (answer) => during(() => store.ackMsg(answer)),
+      recalled: (answer) => during(() => store.recallAck(answer)),
+      recallTimes: (seconds) => store.setRecallTimes(seconds),
+      mCode: (code) => mcode.onMCodeCallback(code),
+    });
+    const removeReceivedFile = async (path: string) => void (await files.remove(path));
+    const session: Session = { userId, database, social, over, im: sdk, removeReceivedFile };
+    const receiver = new Receiver({
+      session,
+      store,
+      arrived(arrivals) {
+        const notice = noticeOf(arrivals, store, isInFront());
+        if (notice) notify(notice);
+        for (const arrival of arrivals) {
+          during(() => store.tipArrival(arrival));
+          const { conversationId, isMentioning } = arrival;
+          if (isMentioning && conversationId !== store.currentChatId) during(() => store.insertAtArr(conversationId));
+        }
+      },
+      meetingInvitation: (message) => this.gbRegist.sendMeetingMsg(message),
+      ownGroupDismissed: this.parts.ownGroupDismissed,
+    });
+    const imService = new IMService({ ...this.parts, userId, sdk, database, over, lastVersion: () => receiver.lastVersion() });
+    Object.assign(running, { sdk, imService, mcode, receiver });
+    return session;
+  }
+
+  #tellState({ stored, putAside }: DatabaseState): void {
+    const { tell } = this.parts;
+    if (!stored) tell(i18n.t('IM_MODULE.OV_History_Not_Stored'));
+    if (putAside.length) tell(i18n.t('IM_MODULE.OV_History_Put_Aside', [putAside.join(', ')]));
+  }
+}
+
+/** What a session leaves undone at its end is no fault. */
+async function quietly(work: Promise<unknown>): Promise<void> {
+  try {
+    await work;
+  } catch (error) {
+    if (!(error instanceof SignedOut)) log.error('Messaging:', error);
+  }
+}

@@ -1,0 +1,321 @@
+import { getDefultUrl } from '@/common/defaultPicture';
+import { scopedLogger } from '@/framework/common/logger';
+import type { GroupNotice, ReceivedMessage } from '@/platform/im/common/types';
+import type { ReceivedMark } from '../../common/database';
+import { CHAT_TYPE, MSG_CONTENT_TYPE, SEND_MSG_STATUS } from '../../common/messageValues';
+import { compareSeq } from '../../common/sequence';
+import { GROUP_PICTURE } from '../contacts/headInfo';
+import { SignedOut } from '../database';
+import type { ConversationRecord } from '../ports';
+import type { Session } from '../session';
+import type { ImsnsStore } from '../store';
+import { conversationRow } from '../store/conversations';
+import { shownMessage } from '../store/messageWindow';
+import { parse, readArrival, type Arrival } from './arrival';
+import { Strangers } from './strangers';
+import { TaskQueue } from './taskQueue';
+
+const log = scopedLogger('msgHandlers', 'imsns');
+
+/** While more messages wait, the message server is not asked for the next ones. */
+const ROOM = 2000;
+const FIRST_PAUSE = 500;
+const LONGEST_PAUSE = 30_000;
+
+const GROUP_OP = { DISMISSED: 1, CHANGED: 2, NEW_MANAGER: 3 } as const;
+
+type Conversation = Partial<ConversationRecord> & { userId: string };
+
+export interface ReceiverParts {
+  session: Session;
+  store: ImsnsStore;
+  /** Hears of everything that has come, once it is shown. */
+  arrived(arrivals: readonly Arrival[]): void;
+  meetingInvitation(message: ReceivedMessage): void;
+  /** The user's own group is gone, with its conversation. */
+  ownGroupDismissed(): void;
+}
+
+/**
+ * Takes received messages into the store and the database. The mark up to which everything is stored moves with the
+ * messages: whatever is lost on the way here, with the program or the session, is fetched again from there.
+ */
+export class Receiver {
+  readonly receiveQueue: TaskQueue<ReceivedMessage>;
+  readonly #strangers: Strangers;
+  /** Received, and neither stored nor dropped while later ones are: the mark stays before them. */
+  readonly #behind = new Set<ReceivedMessage>();
+  #mark?: ReceivedMark;
+  #highest = 0;
+
+  constructor(private readonly parts: ReceiverParts) {
+    const { session, store } = parts;
+    this.receiveQueue = new TaskQueue((messages) => this.#take(messages), (error) => {
+      if (!(error instanceof SignedOut)) log.error('Received messages could not be dealt with:', error);
+    });
+    this.#strangers = new Strangers(session, store, (known, dropped) => {
+      for (const message of dropped) this.#behind.delete(message);
+      void this.receiveQueue.push(...known);
+    });
+  }
+
+  /** The version up to which all messages are stored; nothing before the first one. */
+  async lastVersion(): Promise<number | undefined> {
+    const [stored] = await this.#insist(() => this.parts.session.database.queryVersion('message'));
+    if (stored) this.#mark ??= { version: stored.version, seq: stored.update_time };
+    return stored?.version ? Number(stored.version) : undefined;
+  }
+
+  /** Without a mark the server would go on from what it has handed over, so that has to be stored first. */
+  accept(message: ReceivedMessage): Promise<void> | undefined {
+    log.info('Received', message.msgId, message.msgType, message.seq, message.preseq);
+    const stored = this.receiveQueue.push(message);
+    return this.#mark && this.receiveQueue.length < ROOM ? undefined : stored;
+  }
+
+  async #take(messages: ReceivedMessage[]): Promise<void> {
+    const { session, store } = this.parts;
+    for (const message of messages) this.#behind.add(message);
+    this.#highest = messages.reduce((highest, { seq }) => Math.max(highest, seq), this.#highest);
+    if (messages.some(({ chatType }) => chatType === 'chat')) await session.social.contacts.waittingFetchContact();
+    const open = messages.filter((message) => !this.#strangers.keep(message));
+
+    let arrivals: Arrival[] = [];
+    for (const message of await this.#withoutStored(open)) {
+      if (message.action === 'retract') {
+        // What it takes back may have come just before.
+        await this.#save(arrivals);
+        arrivals = [];
+        await this.#insist(() => this.#retract(message));
+        continue;
+      }
+      if (message.msgType === 'notify-groupinfo' && Number(message.op) === GROUP_OP.DISMISSED && message.operatorId === session.userId) {
+        await this.#save(arrivals);
+        arrivals = [];
+        await this.#insist(() => this.#forget(message.groupId));
+        continue;
+      }
+      const arrival = await this.#read(message);
+      if (arrival) arrivals.push(arrival);
+    }
+    await this.#save(arrivals, this.#markAfter(open));
+    for (const message of open) this.#behind.delete(message);
+    if (arrivals.some(({ isNotice, conversationId }) => isNotice && conversationId === store.currentChatId)) {
+      await store.refreshCurrentGroup();
+    }
+  }
+
+  /** How far everything is dealt with once these messages are. */
+  #markAfter(messages: ReceivedMessage[]): ReceivedMark | undefined {
+    const at = (seq: number) => ({ version: seq, seq });
+    if (this.#behind.size === messages.length) {
+      return this.#highest > Number(this.#mark?.seq ?? 0) ? at(this.#highest) : undefined;
+    }
+    // The first mark begins before what is left behind; then it stays there.
+    return this.#mark ? undefined : at(Math.min(...[...this.#behind].map(({ seq }) => seq)) - 1);
+  }
+
+  /** Drops what is stored already, and gives stored messages that could not be read yet their text. */
+  async #withoutStored(messages: ReceivedMessage[]): Promise<ReceivedMessage[]> {
+    const ids = messages.filter(({ action }) => action !== 'retract').map(({ msgId }) => msgId);
+    const stored = new Map<string | null, number | null>();
+    if (ids.length) {
+      const rows = await this.#insist(() => this.parts.session.database.queryMessagesByIds(ids));
+      for (const { msg_id, msg_content_type } of rows) stored.set(msg_id, msg_content_type);
+    }
+    const fresh: ReceivedMessage[] = [];
+    for (const message of messages) {
+      if (message.action === 'retract' || !stored.has(message.msgId)) {
+        fresh.push(message);
+        if (message.action !== 'retract') stored.set(message.msgId, null);
+      } else if (stored.get(message.msgId) === MSG_CONTENT_TYPE.CIPHER_TEXT && message.msgType !== 'cipherText') {
+        await this.#insist(() => this.#decrypted(message));
+      }
+    }
+    return fresh;
+  }
+
+  /** The message has its place in the chat already. */
+  async #decrypted(message: ReceivedMessage): Promise<void> {
+    const { store, session } = this.parts;
+    const { conversationId, row } = readArrival(message, session.userId, store.nameOf);
+    const [stored] = await session.database.queryMessage(row.msgId);
+    if (stored?.msg_content_type !== MSG_CONTENT_TYPE.CIPHER_TEXT) return;
+    const readable = { ...row, seq: String(stored.seq), msgDate: stored.msg_date ?? row.msgDate };
+    for (const window of store.windowsOf(conversationId)) if (window.find(row.msgId)) window.add(shownMessage(readable));
+    await session.database.replaceMessage(readable);
+    if (store.conversationOf(conversationId)?.msgId !== row.msgId) return;
+    const { msgContent: lastMessage, msgContentType: msgTypeValue, msgDate: lastMessageDate } = readable;
+    await store.updateLastMessage(conversationId, { msgId: row.msgId, lastMessage, lastMessageDate, msgTypeValue });
+  }
+
+  /** The user has dismissed the group, here or on another device. */
+  async #forget(groupId: string): Promise<void> {
+    const { store, session, ownGroupDismissed } = this.parts;
+    await session.database.setGroupState({ grpID: groupId, state: 1 });
+    await store.deleteConversation(groupId);
+    ownGroupDismissed();
+  }
+
+  async #retract({ msgId, retractMsgId, sender, receiver, ts }: ReceivedMessage): Promise<void> {
+    const { store, session } = this.parts;
+    const [first = '', member] = sender.split('/');
+    const userId = member ?? first;
+    const conversationId = member || userId === session.userId ? receiver : userId;
+    await store.catchRecall({ msgId: retractMsgId || msgId, userId, conversationId, time: Number(ts) });
+  }
+
+  /** Nothing for what has no place in a chat. */
+  async #read(message: ReceivedMessage): Promise<Arrival | undefined> {
+    const { store, session, meetingInvitation } = this.parts;
+    try {
+      if (message.msgType === 'custom') {
+        const { type, customType } = parse(message.content);
+        if (customType === 'meeting-invite' && message.chatType === 'chat') meetingInvitation(message);
+        if (type !== 'link') return undefined;
+      }
+      const isNotice = message.msgType === 'notify-groupmember' || message.msgType === 'notify-groupinfo';
+      const text = isNotice ? await this.#noticeText(message) : '';
+      return isNotice && !text ? undefined : readArrival(message, session.userId, store.nameOf, text);
+    } catch (error) {
+      if (error instanceof SignedOut) throw error;
+      log.error(`${message.msgId} can't be shown:`, error);
+      return undefined;
+    }
+  }
+
+  async #noticeText(message: Extract<ReceivedMessage, { msgType: 'notify-groupmember' | 'notify-groupinfo' }>): Promise<string> {
+    const { social, userId } = this.parts.session;
+    if (message.msgType === 'notify-groupinfo') {
+      if (!Number(message.op)) return '';
+      const text = await social.groupNotifyText.buildGroupInfoNotifyText(message);
+      await this.#changeGroup(message);
+      return text ?? '';
+    }
+    const { op, operatorId, userList } = message.content;
+    const text = await social.groupNotifyText.buildMemberNotifyText(message);
+    // A new group is news for those whom somebody else took in.
+    const isOwnGroup = String(op) === '0' && (operatorId === userId || !userList.some(({ nickId }) => nickId === userId));
+    return isOwnGroup ? '' : text;
+  }
+
+  async #changeGroup({ op, groupId: grpID, groupName, invite, managerId }: GroupNotice): Promise<void> {
+    const { store, session } = this.parts;
+    const { database } = session;
+    switch (Number(op)) {
+      case GROUP_OP.DISMISSED:
+        await database.setGroupState({ grpID, state: 1 });
+        break;
+      case GROUP_OP.CHANGED:
+        if (groupName) {
+          await database.setGroupName({ grpID, groupName });
+          await store.renameGroup(grpID, groupName);
+        }
+        if (invite) await database.setInvitationApproval({ groupId: grpID, invite });
+        break;
+      case GROUP_OP.NEW_MANAGER:
+        await database.setGroupManager({ grpID, managerId });
+        break;
+      default:
+        log.info('Unkown Group Control OP is ', op);
+    }
+  }
+
+  /** Shows the messages, then stores them with their conversations and the mark in one call. */
+  async #save(arrivals: Arrival[], mark?: ReceivedMark): Promise<void> {
+    if (!arrivals.length && !mark) return;
+    const { store, session, arrived } = this.parts;
+    const unlisted = await this.#introduce(arrivals);
+    const changes = this.#conversations(arrivals, unlisted);
+    store.updateConversations(changes);
+    for (const id of new Set(arrivals.map(({ conversationId }) => conversationId))) {
+      const messages = arrivals.filter(({ conversationId }) => conversationId === id).map(({ row }) => shownMessage(row));
+      for (const window of store.windowsOf(id)) window.add(...messages);
+    }
+    let rows = arrivals.map(({ row }) => row);
+    let isFirst = true;
+    await this.#insist(async () => {
+      if (!isFirst && rows.length) {
+        // The answer may have been lost, not the call.
+        const stored = await session.database.queryMessagesByIds(rows.map(({ msgId }) => msgId));
+        rows = rows.filter(({ msgId }) => !stored.some(({ msg_id }) => msg_id === msgId));
+      }
+      isFirst = false;
+      const conversations = changes.map(({ userId }) => store.conversationOf(userId)).filter((each) => each !== undefined);
+      await session.database.insertMessages(rows, mark, conversations.map(conversationRow));
+    });
+    if (mark) this.#mark = mark;
+    if (arrivals.length) arrived(arrivals);
+  }
+
+  /** What the new conversations are called. A group that the user isn't in gets none. */
+  async #introduce(arrivals: Arrival[]): Promise<Map<string, Conversation>> {
+    const { store, session } = this.parts;
+    const { database, social } = session;
+    const known = new Map<string, Conversation>();
+    const asked = new Set<string>();
+    for (const { conversationId: userId, isGroup } of arrivals) {
+      if (asked.has(userId) || store.conversationOf(userId)) continue;
+      asked.add(userId);
+      if (!isGroup) {
+        const [user] = await this.#insist(() => database.queryUser(userId));
+        const userName = user?.remark_name || user?.nick_name || store.nameOf(userId);
+        known.set(userId, { userId, chatType: CHAT_TYPE.SINGLE, userName, image_url: user?.image_url || getDefultUrl(userId) });
+      } else if (await this.#insist(() => social.groupService.ensureGroup(userId))) {
+        const [group] = await this.#insist(() => database.queryGroup(userId));
+        known.set(userId, {
+          userId,
+          chatType: CHAT_TYPE.GROUP,
+          grpName: group?.group_name ?? '',
+          userName: group?.group_name || (await this.#insist(() => social.groupService.getGroupName(userId))),
+          image_url: group?.group_image_url || GROUP_PICTURE,
+          groupType: group?.group_type ?? undefined,
+          srvAttributes: group?.srv_attributes ?? undefined,
+        });
+      }
+    }
+    return known;
+  }
+
+  #conversations(arrivals: Arrival[], unlisted: Map<string, Conversation>): Conversation[] {
+    const { store } = this.parts;
+    const changes = new Map<string, Conversation>();
+    for (const { conversationId: id, isGroup, isOwn, isNotice, row } of arrivals) {
+      const listed = store.conversationOf(id);
+      const change = changes.get(id) ?? unlisted.get(id) ?? (listed && { userId: id });
+      if (!change) continue;
+      const { msgUnreadNum = 0, seq = '0' } = { ...listed, ...change };
+      const isRead = id === store.currentChatId || (isOwn && isGroup && !isNotice);
+      change.msgUnreadNum = isRead ? 0 : msgUnreadNum + (isOwn || isNotice ? 0 : 1);
+      // One that comes late changes no more than the count.
+      if (compareSeq(seq, row.seq) <= 0) {
+        Object.assign(change, {
+          seq: row.seq,
+          msgId: row.msgId,
+          lastMessage: row.msgContent,
+          lastMessageDate: row.msgDate,
+          msgTypeValue: row.msgContentType,
+          sendMsgStatus: SEND_MSG_STATUS.SEND_SUCCESS,
+          sendMsgType: isOwn,
+        });
+      }
+      changes.delete(id);
+      changes.set(id, change);
+    }
+    return [...changes.values()];
+  }
+
+  /** Does it until it succeeds or the session is over: nothing is lost while the database can't be written. */
+  async #insist<T>(work: () => Promise<T>): Promise<T> {
+    const { over } = this.parts.session;
+    for (let pause = FIRST_PAUSE; ; pause = Math.min(pause * 2, LONGEST_PAUSE)) {
+      try {
+        return await work();
+      } catch (error) {
+        if (over.aborted || error instanceof SignedOut) throw new SignedOut();
+        log.error('Received messages wait for the database:', error);
+        await new Promise((resolve) => setTimeout(resolve, pause));
+      }
+    }
+  }
+}

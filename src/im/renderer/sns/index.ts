@@ -1,0 +1,82 @@
+import { eventBus } from '@/framework/common/events';
+import { scopedLogger } from '@/framework/common/logger';
+import { Contact } from '../contacts/contact';
+import { ContactSync } from '../contacts/contactSync';
+import { FriendNotify } from '../contacts/friendNotify';
+import { SnsGroupHelper } from '../contacts/groupHelper';
+import { GroupMembers } from '../contacts/groupMembers';
+import { GroupNotifyText } from '../contacts/groupNotifyText';
+import { GroupService } from '../contacts/groupService';
+import { GroupSync } from '../contacts/groupSync';
+import { HeadInfoCache } from '../contacts/headInfo';
+import { addSceneGroup } from '../contacts/sceneGroup';
+import type { SocialParts, SocialPort } from '../ports';
+import { snsAccess } from './access';
+import { SnsClient } from './client';
+import { PushHandlers } from './push';
+import { PushService } from './push/pushService';
+import { SNSService } from './snsService';
+
+const log = scopedLogger('SNSService', 'imsns');
+
+export type SocialNetwork = ReturnType<typeof createSocialNetwork>;
+
+/** Contacts, groups and what keeps them in step with the social-network service. Once a window. */
+export function createSocialNetwork(parts: SocialParts, access = snsAccess) {
+  const sns = new SnsClient(parts, access);
+  const snsService = new SNSService(sns, parts);
+  const pushService = new PushService();
+  const headInfo = new HeadInfoCache(parts);
+  const members = new GroupMembers(sns, parts, headInfo);
+  const groupService = new GroupService(sns, parts, headInfo, members);
+  const groups = new GroupSync(sns, parts, members, groupService);
+  const contacts = new ContactSync(sns, parts);
+  const friendNotify = new FriendNotify(parts);
+  const pushHandlers = new PushHandlers({ ...parts, sns, contacts, groups, friendNotify, headInfo, getGrpNotifyList });
+
+  eventBus.on('receivedPushNotify', (push) => pushHandlers.receive(push));
+  eventBus.on('create-scene-group-sucessful', (group) => logged(addSceneGroup(parts, group)));
+
+  return {
+    sns,
+    headInfo,
+    groupService,
+    members,
+    groups,
+    contacts,
+    friendNotify,
+    groupNotifyText: new GroupNotifyText(sns, parts),
+    groupHelper: new SnsGroupHelper(sns, access, parts),
+    contact: new Contact(sns, access, parts, contacts, groupService, headInfo),
+
+    async login() {
+      const hasSession = await snsService.loginSns();
+      const friends = contacts.initConstact(hasSession);
+      const notices = logged(friendNotify.getFrdNotifyAsync());
+      const push = logged(pushService.handleLogin());
+      if (hasSession) {
+        await Promise.all([
+          friends,
+          push,
+          logged(snsService.getUserSNSInfo()),
+          getGrpNotifyList(),
+          notices.then(() => groups.getUserGrpList()),
+        ]);
+      } else {
+        await Promise.all([friends, push, logged(groups.showStored())]);
+      }
+    },
+
+    logout() {
+      pushService.handleLogout();
+      void logged(snsService.logoutSNS());
+    },
+  } satisfies SocialPort & Record<string, unknown>;
+}
+
+/** Notices about groups are not fetched yet. */
+async function getGrpNotifyList(): Promise<void> {}
+
+async function logged(work: Promise<unknown>): Promise<void> {
+  await work.catch((error: unknown) => log.error('Failed:', error));
+}

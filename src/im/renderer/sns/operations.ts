@@ -1,0 +1,128 @@
+import type { Id } from '../../common/databaseRecords';
+
+/** Lists come in pages; the version is the one to ask from next time. */
+export interface ListReply {
+  newVersion?: Id;
+  /** Entries of all pages. */
+  totalNum?: number;
+}
+
+export interface FoundUser {
+  userID: Id;
+  siteID?: number;
+  rCY?: string;
+}
+
+export interface OtherUser {
+  userID: Id;
+  nickName?: string;
+  imageURL?: string;
+  imageURLDownload?: string;
+  ageGroupFlag?: number;
+  rCY?: string;
+  siteID?: number;
+}
+
+export interface FriendEntry {
+  frdUID: Id;
+  /** 1: no friend any more. */
+  state?: number;
+  userType?: number;
+  region?: { nationalCode?: string };
+  rCY?: string;
+  siteID?: number;
+  imageURL?: string;
+  nickName?: string;
+  remarkName?: string;
+  relation?: number;
+}
+
+export interface GroupEntry {
+  grpID: Id;
+  grpName?: string;
+  /** 0 a chat group. */
+  grpTags: number;
+  /** 1: the user is not in the group any more. */
+  state?: number;
+  srvAttributes?: string;
+  /** Four characters; the last is "1" for a chat group that the user saved. */
+  setFlags?: string;
+}
+
+export interface MemberEntry {
+  mbUID: Id;
+  mbUIDStr: string;
+  userID?: Id;
+  /** 1: not in the group any more. */
+  state?: number;
+  siteID?: number;
+  imageURL?: string;
+  imageURLDownload?: string;
+  /** The name in the group. */
+  mbNickName?: string;
+  userNickname?: string;
+  joinTime?: Id;
+  ageGroupFlag?: number;
+}
+
+export interface GroupInfo {
+  grpID: Id;
+  grpManagerUID?: Id;
+  grpName?: string;
+  grpTags?: number;
+  image_url?: string;
+  siteID?: number;
+  rCY?: string;
+  setFlags?: string;
+  qrExpireTime?: Id;
+  createTime?: Id;
+  crossSite?: number;
+  invitationNeedApproval?: number;
+  imageURLDownload?: string;
+  qrCode?: string;
+  grpMbVersion?: Id;
+  srvAttributes?: string;
+}
+
+/** The operations of the social-network service with what each replies. */
+export interface SnsReplies {
+  'ISNS/LoginSNS': object;
+  'ISNS/logoutSNS': { result?: number };
+  'ISNS/FindUserV2': { findUserInfo?: FoundUser[] };
+  'ISNS/getOtherUserInfo': {
+    otherUserInfo?: { nickName?: string; imageURL?: string; imageURLDownload?: string };
+    otherUserInfoList?: OtherUser[];
+  };
+  'IFriend/getUserSNSInfo': { userSNSInfo?: { privacySetFlags?: string } };
+  'IFriend/updateUserSNSInfo': object;
+  'IFriend/addBlackList': object;
+  'IFriend/delBlackList': object;
+  'IFriend/getUserFrdInfoList': ListReply & { userFrdInfoList?: FriendEntry[] };
+  'IGroup/GetUserGrpList': ListReply & { userGroupList?: GroupEntry[] };
+  'IGroup/getGrpMemberList': ListReply & { grpMemberList?: MemberEntry[] };
+  'IGroup/getGroupInfo': { groupInfo?: GroupInfo };
+  'IGroup/updateUserGrpSettings': { setFlags?: string };
+  'IGroup/getUserGrpSettings': { setFlags?: string };
+  'IGroup/createGroup': object;
+  'IGroup/inviteToJoinGrp': object;
+}
+
+export type SnsOperation = keyof SnsReplies;
+
+export type ReplyName<Operation extends SnsOperation> = Operation extends `${string}/${infer Name}`
+  ? `${Capitalize<Name>}Rsp`
+  : never;
+
+export type SnsAnswer<Operation extends SnsOperation> = {
+  /** 0: done. */
+  resultCode: number;
+  CException?: { errorCode?: Id; errorDesc?: string };
+} & { [Name in ReplyName<Operation>]?: SnsReplies[Operation] };
+
+/** `userID` is added. `rCY`, `frdrCY` or the first user's `rCY` send the request to that country's server. */
+export interface SnsBody {
+  rCY?: string;
+  frdrCY?: string;
+  otherUserList?: { dstUserID: string; srcType: number; rCY?: string }[];
+  [field: string]: unknown;
+}

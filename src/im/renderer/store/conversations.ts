@@ -1,0 +1,136 @@
+import { shallowReactive, shallowRef } from 'vue';
+import { getDefultUrl } from '@/common/defaultPicture';
+import { i18n } from '@/langs';
+import type { ConversationInsert, ListedConversation } from '../../common/database';
+import { ASSISTANT_CONVERSATION_ID, CHAT_TYPE } from '../../common/messageValues';
+import { GROUP_PICTURE } from '../contacts/headInfo';
+import type { ConversationRecord } from '../ports';
+
+type Change = Partial<ConversationRecord> & { userId: string };
+
+const dateOf = ({ lastMessageDate }: ConversationRecord) => lastMessageDate ?? 0;
+
+/**
+ * All conversations as they are shown, the latest first. A record changes in place, so that only its own row is drawn
+ * anew; the list is another one only when its order or its members change.
+ */
+export function conversationList(tellUnread: (total: number) => void) {
+  const conversationListSpec = shallowRef<readonly ConversationRecord[]>([]);
+  const records = new Map<string, ConversationRecord>();
+  let unread = 0;
+
+  function countUnread(change: number): void {
+    unread += change;
+    if (change) tellUnread(unread);
+  }
+
+  /** Changes the records, or adds them; of those with the same date the last one comes first. */
+  function updateConversations(changes: Change[]): void {
+    if (!changes.length) return;
+    const moved = new Set<ConversationRecord>();
+    let more = 0;
+    for (const change of changes) {
+      const listed = records.get(change.userId);
+      const record = listed ?? shallowReactive<ConversationRecord>({ chatType: CHAT_TYPE.SINGLE, msgUnreadNum: 0, ...change });
+      more += (change.msgUnreadNum ?? record.msgUnreadNum) - (listed?.msgUnreadNum ?? 0);
+      if (listed) Object.assign(listed, change);
+      else records.set(change.userId, record);
+      moved.delete(record);
+      moved.add(record);
+    }
+    countUnread(more);
+    arrange(moved);
+  }
+
+  /** Changes a record where it stands. Nothing for a conversation that isn't listed. */
+  function changeConversation(userId: string, change: Partial<ConversationRecord>): void {
+    const record = records.get(userId);
+    if (!record) return;
+    if (change.msgUnreadNum !== undefined) countUnread(change.msgUnreadNum - record.msgUnreadNum);
+    Object.assign(record, change);
+  }
+
+  function removeConversation(userId: string): void {
+    const record = records.get(userId);
+    if (!record) return;
+    records.delete(userId);
+    conversationListSpec.value = conversationListSpec.value.filter((each) => each !== record);
+    countUnread(-record.msgUnreadNum);
+  }
+
+  function clearConversations(): void {
+    records.clear();
+    conversationListSpec.value = [];
+    countUnread(-unread);
+  }
+
+  function arrange(moved: ReadonlySet<ConversationRecord>): void {
+    const latest = [...moved].reverse().sort((a, b) => dateOf(b) - dateOf(a));
+    const list = conversationListSpec.value;
+    const next: ConversationRecord[] = [];
+    let at = 0;
+    for (const record of list) {
+      if (moved.has(record)) continue;
+      while (at < latest.length && dateOf(latest[at]!) >= dateOf(record)) next.push(latest[at++]!);
+      next.push(record);
+    }
+    while (at < latest.length) next.push(latest[at++]!);
+    if (next.length !== list.length || next.some((record, index) => record !== list[index])) conversationListSpec.value = next;
+  }
+
+  return {
+    conversationListSpec,
+    /** Where a view asks, it hears of a conversation that comes or goes, too. */
+    conversationOf: (userId: string) => (conversationListSpec.value ? records.get(userId) : undefined),
+    updateConversations,
+    changeConversation,
+    removeConversation,
+    clearConversations,
+  };
+}
+
+export type ConversationList = ReturnType<typeof conversationList>;
+
+/** A stored conversation as the list shows it. */
+export function listedRecord(row: ListedConversation): ConversationRecord {
+  const record: ConversationRecord = {
+    userId: row.user_id ?? '',
+    chatType: row.chat_type ?? CHAT_TYPE.SINGLE,
+    msgId: row.msg_id ?? '',
+    lastMessage: row.last_message ?? '',
+    lastMessageDate: Number(row.last_message_date) || 0,
+    msgUnreadNum: row.message_unread_number ?? 0,
+    grpNameType: row.grp_name_type ?? undefined,
+    msgTypeValue: row.message_type ?? undefined,
+    sendMsgStatus: row.send_message_status ?? undefined,
+  };
+  if (record.chatType === CHAT_TYPE.SINGLE) {
+    record.userName = row.remark_name || row.nick_name || '';
+    record.image_url = row.image_url || getDefultUrl(record.userId);
+  } else if (record.chatType === CHAT_TYPE.GROUP) {
+    record.userName = record.grpName = row.group_name ?? '';
+    record.image_url = row.group_image_url || GROUP_PICTURE;
+    record.manager_id = row.manager_id ?? undefined;
+    record.groupType = row.group_type ?? undefined;
+    record.srvAttributes = row.srv_attributes ?? undefined;
+  } else {
+    record.userId = '';
+    record.userName = i18n.t('IM_MODULE.OV_Group_Assistant');
+  }
+  return record;
+}
+
+/** The conversation's row as it is stored. */
+export function conversationRow(record: ConversationRecord): ConversationInsert {
+  return {
+    userId: record.chatType === CHAT_TYPE.ASSISTANT ? ASSISTANT_CONVERSATION_ID : record.userId,
+    msgId: record.msgId,
+    lastMessage: record.lastMessage,
+    lastMessageDate: record.lastMessageDate,
+    messageUnreadNumber: record.msgUnreadNum,
+    chatType: record.chatType,
+    grpNameType: record.grpNameType,
+    msgTypeValue: record.msgTypeValue,
+    sendMsgStatus: record.sendMsgStatus,
+  };
+}

@@ -1,0 +1,31 @@
+import { shallowReactive } from 'vue';
+import { getDefultUrl } from '@/common/defaultPicture';
+import { timeOf, updateManagerToFirst } from '../contacts/names';
+import type { Session } from '../session';
+
+/** So many members stand for a group without a picture. */
+const SHOWN = 4;
+
+/** The pictures of the members who stand for their group. */
+export function groupFaces(session: () => Session) {
+  const faces = shallowReactive(new Map<string, readonly string[]>());
+  return {
+    /** By group, as far as they have been asked for. */
+    groupFaces: faces,
+    async readGroupFaces(groupId: string): Promise<void> {
+      const { database } = session();
+      const [[group], members, users] = await Promise.all([
+        database.queryGroupRow(groupId),
+        database.queryMembers(groupId),
+        database.queryMemberUsers(groupId),
+      ]);
+      const pictures = new Map(users.map(({ user_id, image_url }) => [user_id, image_url]));
+      members.sort(
+        (a, b) => timeOf(a.join_time) - timeOf(b.join_time) || (a.nick_name ?? '').localeCompare(b.nick_name ?? ''),
+      );
+      const shown = updateManagerToFirst(members, group?.manager_id).slice(0, SHOWN);
+      const next = shown.map(({ user_id }) => pictures.get(user_id) || getDefultUrl(user_id));
+      if (faces.get(groupId)?.join() !== next.join()) faces.set(groupId, next);
+    },
+  };
+}

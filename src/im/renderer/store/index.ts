@@ -1,0 +1,169 @@
+import { defineStore } from 'pinia';
+import { scopedLogger } from '@/framework/common/logger';
+import { useRootStore } from '@/renderer/store/root';
+import { ASSISTANT_CONVERSATION_ID, CHAT_TYPE } from '../../common/messageValues';
+import { SignedOut } from '../database';
+import type { ConversationRecord } from '../ports';
+import type { Chat, Session } from '../session';
+import { connectionState } from './connection';
+import { conversationList, conversationRow, listedRecord } from './conversations';
+import { groupFaces } from './groupFaces';
+import { mentions } from './mentions';
+import { openChat } from './openChat';
+import { profiles } from './profiles';
+import { recalling } from './recall';
+import { sending } from './sending';
+import { socialLists } from './social';
+import { standingTips } from './standingTips';
+
+export type { ChatMessage } from './messageWindow';
+
+const log = scopedLogger('store/index', 'imsns');
+
+/** So many conversations come first, then so many at a time: reading thousands at once would stop the page. */
+const FIRST_PART = 100;
+const PART = 2000;
+
+/** Everything that the messaging pages show and do, for the person who is signed in. */
+export const useImsnsStore = defineStore('imsns', () => {
+  const root = useRootStore();
+  let running: Session | undefined;
+  const session = () => {
+    if (!running) throw new SignedOut();
+    return running;
+  };
+
+  const list = conversationList((unread) => root.initTotalUnreadNum(unread));
+  const social = socialLists();
+  const connection = connectionState();
+  const chats = openChat(list, session);
+  const recalls = recalling(list, chats, social, session);
+  const sends = sending(list, chats, social, session);
+  const tips = standingTips(list, chats, sends, root, session);
+  const mentioning = mentions(session);
+  const faces = groupFaces(session);
+
+  function cleanSNSCache(): void {
+    log.info('cleanSNSCache');
+    list.clearConversations();
+    social.clearSocialLists();
+    connection.clearConnection();
+    chats.clearOpenChat();
+    recalls.clearRecalls();
+    tips.clearTips();
+    mentioning.atArr.clear();
+    faces.groupFaces.clear();
+  }
+
+  async function deleteConversation(userId: string): Promise<void> {
+    const { database } = session();
+    const conversation = list.conversationOf(userId);
+    list.removeConversation(userId);
+    tips.forgetTips(userId);
+    if (conversation?.chatType === CHAT_TYPE.ASSISTANT) {
+      await Promise.all([database.deleteAssistantConversation(), database.deleteAllGroupNotifies()]);
+      return;
+    }
+    await Promise.all([
+      database.deleteConversationRow(userId),
+      database.deleteConversationMessages(userId),
+      database.deleteRevokesOf(userId),
+    ]);
+  }
+
+  return {
+    ...list,
+    ...social,
+    ...connection,
+    ...chats,
+    ...recalls,
+    ...sends,
+    ...mentioning,
+    ...faces,
+    tipArrival: tips.tipArrival,
+    ...profiles(list, chats, social, session),
+
+    /** The store works for this session from now on, and shows its conversations once this ends. */
+    async begin(next: Session): Promise<void> {
+      running = next;
+      for (let from = 0, size = FIRST_PART; ; from += size, size = PART) {
+        const rows = await next.database.queryConversationList(from, size);
+        // Each comes before the ones that are listed already when their dates are the same.
+        list.updateConversations(rows.map(listedRecord).reverse());
+        if (rows.length < size) break;
+      }
+      await mentioning.restoreMentions();
+    },
+    /** Forgets everything about the person who has signed out. */
+    end(): void {
+      running = undefined;
+      cleanSNSCache();
+    },
+
+    /** Shows a chat, from its newest messages on. Its conversation is read then, and so is what mentioned the user. */
+    async openConversation(chat: Chat): Promise<void> {
+      await Promise.all([chats.openConversation(chat), mentioning.deleteAtArr(chat.id)]);
+    },
+
+    /** Takes a group out of those that the user keeps; true when the server has done it. */
+    async removeFromMyGroups(groupId: string): Promise<boolean> {
+      const { database, social: network } = session();
+      const isDone = await network.groupHelper.removeFromMyGroups(groupId);
+      if (isDone) {
+        await database.setSaveToGroupMode(groupId, 0);
+        social.updateGroupListToSNS(
+          social.groupList.value.map((group) => (group.grpID === groupId ? { ...group, saveToGroupMode: 0 } : group)),
+        );
+      }
+      return isDone;
+    },
+    /** Whether the user keeps the group: an ordinary one that is saved. */
+    async isMyGroup(groupId: string): Promise<boolean> {
+      const [group] = await session().database.queryGroup(groupId);
+      return group?.group_type === 0 && Boolean(group.save_to_group_mode);
+    },
+
+    updateConversationListSpec: (record: ConversationRecord) => list.updateConversations([record]),
+    /** Lists a conversation that begins without a message. One with a person that is listed stays as it is. */
+    async ConvListFromFriendList(record: ConversationRecord): Promise<void> {
+      if (record.chatType === CHAT_TYPE.SINGLE && list.conversationOf(record.userId)) return;
+      list.updateConversations([record]);
+      await session().database.saveConversation(conversationRow(list.conversationOf(record.userId)!));
+    },
+    /** Takes the conversation off the list; its messages stay. */
+    async delGroupMsgs(userId: string): Promise<void> {
+      list.removeConversation(userId);
+      await session().database.deleteConversationRow(userId || ASSISTANT_CONVERSATION_ID);
+    },
+    /** Deletes the conversation with everything in it. */
+    deleteConversation,
+
+    /** Deletes a message of the open chat. */
+    async removeMessage(messageId: string): Promise<void> {
+      const chat = chats.messageWindow.value;
+      if (!chat?.find(messageId)) return;
+      chat.remove(messageId);
+      await session().database.deleteMessage(messageId);
+      if (list.conversationOf(chat.id)?.msgId !== messageId) return;
+      const last = chat.messages.value.at(-1);
+      await recalls.updateLastMessage(chat.id, {
+        msgId: last?.msg_id ?? '',
+        lastMessage: last?.msg_content ?? '',
+        lastMessageDate: last?.msg_date ?? Date.now(),
+        msgTypeValue: last?.msg_content_type ?? undefined,
+      });
+    },
+
+    /** What was written in a chat and not sent. */
+    async readDraft(conversationId: string): Promise<string> {
+      const [draft] = await session().database.queryDraft(conversationId);
+      return draft?.msg_content ?? '';
+    },
+    async saveDraft(conversationId: string, text: string): Promise<void> {
+      const { database } = session();
+      await Promise.all([database.saveDraft(conversationId, text), database.setConversationDraft(conversationId, text)]);
+    },
+  };
+});
+
+export type ImsnsStore = ReturnType<typeof useImsnsStore>;

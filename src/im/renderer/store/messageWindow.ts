@@ -1,0 +1,93 @@
+import { ref, shallowReactive, shallowRef } from 'vue';
+import type { ChatType } from '@/platform/im/common/types';
+import type { MessageDatabase, MessageInsert, PageRow } from '../../common/database';
+import { MESSAGE } from '../../common/databaseRecords';
+import { compareSeq, nextSeq } from '../../common/sequence';
+import type { Chat } from '../session';
+
+const PAGE_SIZE = 20;
+
+/** A message of an open chat. Without a `seq` it is on its way to get one. */
+export type ChatMessage = Omit<PageRow, '_id' | 'seq'> & { _id?: number; seq: string | null };
+
+/** What is about to be stored as its chat shows it. */
+export function shownMessage(insert: MessageInsert): ChatMessage {
+  const columns = Object.entries(MESSAGE).map(([column, field]) => [column, insert[field] ?? null]);
+  return { revoke_time: null, ...Object.fromEntries(columns), seq: insert.seq ? String(insert.seq) : null } as ChatMessage;
+}
+
+/** The newest messages of one chat, oldest first, from the database and from what happens meanwhile. */
+export class MessageWindow implements Chat {
+  /** Another list when messages come, go or move; a message itself changes in place. */
+  readonly messages = shallowRef<readonly ChatMessage[]>([]);
+  readonly hasMore = ref(false);
+  #oldest?: Pick<PageRow, 'seq' | '_id'>;
+  #reading?: Promise<void>;
+  /** What happened during a read: its rows are from before that. */
+  #meanwhile?: (() => void)[];
+
+  constructor(
+    readonly chatType: ChatType,
+    readonly id: string,
+    private readonly database: Pick<MessageDatabase, 'queryMessagesBefore'>,
+  ) {}
+
+  /** Puts the next older messages before the others. Calls that come meanwhile end with the first. */
+  readOlder(): Promise<void> {
+    this.#reading ??= this.#read().finally(() => (this.#reading = undefined));
+    return this.#reading;
+  }
+
+  find(messageId: string): ChatMessage | undefined {
+    return this.messages.value.find(({ msg_id }) => msg_id === messageId);
+  }
+
+  /** The place after the last message; nothing while there is none. */
+  get nextSeq(): string | undefined {
+    const last = this.messages.value.findLast(({ seq }) => seq !== null);
+    return last && nextSeq(last.seq);
+  }
+
+  /** One that is there already takes its new place. */
+  add(...added: ChatMessage[]): void {
+    const ids = new Set(added.map(({ msg_id }) => msg_id));
+    const messages = this.messages.value.filter(({ msg_id }) => !ids.has(msg_id));
+    for (const message of added) place(messages, shallowReactive(message));
+    this.messages.value = messages;
+  }
+
+  change(messageId: string, change: (message: ChatMessage) => Partial<ChatMessage> | undefined): void {
+    this.#meanwhile?.push(() => this.change(messageId, change));
+    const message = this.find(messageId);
+    if (!message) return;
+    const { seq } = message;
+    Object.assign(message, change(message));
+    if (message.seq !== seq) this.add(message);
+  }
+
+  remove(messageId: string): void {
+    this.#meanwhile?.push(() => this.remove(messageId));
+    this.messages.value = this.messages.value.filter(({ msg_id }) => msg_id !== messageId);
+  }
+
+  async #read(): Promise<void> {
+    const meanwhile: (() => void)[] = (this.#meanwhile = []);
+    try {
+      const page = await this.database.queryMessagesBefore(this.id, PAGE_SIZE, this.#oldest);
+      this.#oldest = page.at(-1) ?? this.#oldest;
+      this.hasMore.value = page.length === PAGE_SIZE;
+      const held = new Set(this.messages.value.map(({ msg_id }) => msg_id));
+      const older = page.filter(({ msg_id }) => !held.has(msg_id)).map((row) => shallowReactive(row));
+      this.messages.value = [...older.reverse(), ...this.messages.value];
+    } finally {
+      this.#meanwhile = undefined;
+    }
+    for (const happen of meanwhile) happen();
+  }
+}
+
+function place(messages: ChatMessage[], message: ChatMessage): void {
+  let at = messages.length;
+  while (at > 0 && compareSeq(messages[at - 1]!.seq, message.seq) > 0) at--;
+  messages.splice(at, 0, message);
+}

@@ -1,0 +1,212 @@
+import { computed, ref, shallowReactive, shallowRef } from 'vue';
+import { getDefultUrl } from '@/common/defaultPicture';
+import { CHAT_TYPE } from '../../common/messageValues';
+import { GROUP_PICTURE } from '../contacts/headInfo';
+import { updateManagerToFirst } from '../contacts/names';
+import type { CurrentGroup, GroupMemberRecord } from '../ports';
+import type { Chat, Session } from '../session';
+import type { ConversationList } from './conversations';
+import { MessageWindow } from './messageWindow';
+
+const noGroup = (): CurrentGroup => ({
+  site_id: null,
+  group_flag: null,
+  srv_attributes: null,
+  group_type: null,
+  group_state: 0,
+  group_id: '',
+  group_name: '',
+  group_image_url: '',
+  chatMembers: [],
+});
+
+interface Details {
+  group: Partial<CurrentGroup>;
+  country: string;
+  managerId: string;
+}
+
+/** The chat that is shown, and what its header and its rows say about the people in it. */
+export function openChat(list: ConversationList, session: () => Session) {
+  /** The conversation that counts as read while messages come; empty while no chat is shown. */
+  const currentChatId = ref('');
+  /** The chat chosen last, also while another page is shown. */
+  const selectConversationItem = shallowRef<{ userId: string; chatType: number } | null>(null);
+  /** What is drawn. A chat appears with its newest messages; until they are read, the one before stays. */
+  const messageWindow = shallowRef<MessageWindow>();
+  let opening: MessageWindow | undefined;
+  const currntGroups = shallowRef<Readonly<CurrentGroup>>(noGroup());
+  const currentGrpManagerUID = ref('');
+  const encrypted = shallowReactive(new Map<string, boolean>());
+  const people = computed(() => new Map(currntGroups.value.chatMembers.map((member) => [member.user_id, member])));
+
+  const windows = () => [...new Set([messageWindow.value, opening])].filter((each) => each !== undefined);
+
+  /** Shows a chat, from its newest messages on. Its conversation is read then. */
+  async function openConversation({ chatType, id }: Chat): Promise<void> {
+    const { database } = session();
+    const next = new MessageWindow(chatType, id, database);
+    opening = next;
+    currentChatId.value = id;
+    selectConversationItem.value = { userId: id, chatType: chatType === 'chat' ? CHAT_TYPE.SINGLE : CHAT_TYPE.GROUP };
+    const { userName = '', image_url = '', groupType = null, srvAttributes = null } = list.conversationOf(id) ?? {};
+    currntGroups.value = {
+      ...noGroup(),
+      group_id: id,
+      group_name: userName,
+      group_image_url: image_url,
+      group_type: groupType,
+      srv_attributes: tagType(srvAttributes),
+    };
+    currentGrpManagerUID.value = '';
+    try {
+      await Promise.all([next.readOlder(), markRead(id), refreshCurrentGroup().then((country) => void isEncrypted(next, country))]);
+    } finally {
+      if (opening === next) messageWindow.value = next;
+    }
+  }
+
+  /** No chat is shown any more: what comes now is unread. */
+  function leaveConversation(): void {
+    opening = undefined;
+    messageWindow.value = undefined;
+    currentChatId.value = '';
+  }
+
+  async function markRead(conversationId: string): Promise<void> {
+    if (!list.conversationOf(conversationId)?.msgUnreadNum) return;
+    list.changeConversation(conversationId, { msgUnreadNum: 0 });
+    await session().database.setConversationUnread(conversationId, 0);
+  }
+
+  /** Reads anew what is stored about the open chat's group or peer; completes with its country. */
+  async function refreshCurrentGroup(): Promise<string> {
+    const chat = opening;
+    if (!chat) return '';
+    const { database, social } = session();
+    const { group, country, managerId } = await (chat.chatType === 'chat' ? readPeer : readGroup)(database, chat.id);
+    const name = group.group_name || currntGroups.value.group_name || (await social.groupService.getGroupName(chat.id));
+    if (opening !== chat) return country;
+    currntGroups.value = { ...currntGroups.value, ...group, group_name: name };
+    currentGrpManagerUID.value = managerId;
+    return country;
+  }
+
+  /** Each conversation keeps its own answer, whenever that comes. */
+  async function isEncrypted(chat: Chat, country: string): Promise<boolean | undefined> {
+    const { im, over } = session();
+    const isOn = await im.initConversation(chat, country);
+    if (isOn !== undefined && !over.aborted) encrypted.set(chat.id, isOn);
+    return isOn;
+  }
+
+  return {
+    currentChatId,
+    selectConversationItem,
+    messageWindow,
+    currntGroups,
+    currentGrpManagerUID,
+    messageList: computed(() => messageWindow.value?.messages.value ?? []),
+    hasMoreMsg: computed(() => messageWindow.value?.hasMore.value ?? false),
+    /** The open conversation is encrypted from end to end. */
+    isEncrypt: computed(() => encrypted.get(currentChatId.value) ?? false),
+    isEncrypted,
+    /** Name and picture of somebody who writes in the open chat; nothing for who isn't in it any more. */
+    personOf: (userId: string): GroupMemberRecord | undefined => people.value.get(userId),
+
+    openConversation,
+    leaveConversation,
+    /** Reads the next older messages of the open chat. */
+    readOlder: async () => messageWindow.value?.readOlder(),
+    markRead,
+    refreshCurrentGroup,
+
+    sendCurrentChatIdToIM: (conversationId: string) => void (currentChatId.value = conversationId),
+    saveSelectConversationItem(conversation: { chatType: number; userId: string } | null) {
+      selectConversationItem.value = conversation;
+    },
+    updateCurrentGrpState(state: number) {
+      currntGroups.value = { ...currntGroups.value, group_state: state };
+    },
+    changeInGrpMemeberName({ groupId, arr }: { groupId: string; arr: { mbUIDStr: string; mbNickName: string }[] }) {
+      if (groupId !== currntGroups.value.group_id) return;
+      const names = new Map(arr.map(({ mbUIDStr, mbNickName }) => [mbUIDStr, mbNickName]));
+      const chatMembers = currntGroups.value.chatMembers.map((member) => ({
+        ...member,
+        nick_name: names.get(member.user_id) ?? member.nick_name,
+      }));
+      currntGroups.value = { ...currntGroups.value, chatMembers };
+    },
+
+    /** The open chat's messages, also while they are read for the first time. */
+    windowsOf: (conversationId: string) => windows().filter(({ id }) => id === conversationId),
+    windows,
+    clearOpenChat() {
+      leaveConversation();
+      selectConversationItem.value = null;
+      currntGroups.value = noGroup();
+      currentGrpManagerUID.value = '';
+      encrypted.clear();
+    },
+  };
+}
+
+export type OpenChat = ReturnType<typeof openChat>;
+
+async function readPeer(database: Session['database'], userId: string): Promise<Details> {
+  const [user] = await database.queryUser(userId);
+  const nick_name = user?.remark_name || user?.nick_name || '';
+  const image_url = user?.image_url || getDefultUrl(userId);
+  const peer = { user_id: userId, nick_name, image_url, site_id: user?.site_id, national_code: user?.national_code };
+  return {
+    group: { site_id: user?.site_id ?? null, group_name: nick_name, group_image_url: image_url, chatMembers: [peer] },
+    country: user?.national_code ?? '',
+    managerId: '',
+  };
+}
+
+async function readGroup(database: Session['database'], groupId: string): Promise<Details> {
+  const [[group], [version], members, users] = await Promise.all([
+    database.queryGroup(groupId),
+    database.queryMemberVersion(groupId),
+    database.queryMembers(groupId),
+    database.queryMemberUsers(groupId),
+  ]);
+  const pictures = new Map(users.map(({ user_id, image_url }) => [user_id, image_url]));
+  const chatMembers = updateManagerToFirst(members, group?.manager_id).map((member): GroupMemberRecord => {
+    const user_id = member.user_id ?? '';
+    return {
+      user_id,
+      nick_name: member.user_group_nickname || member.remark_name || member.nick_name || '',
+      image_url: pictures.get(user_id) || getDefultUrl(user_id),
+      site_id: member.site_id,
+      national_code: member.national_code,
+      userNickname: member.nick_name ?? undefined,
+    };
+  });
+  return {
+    group: {
+      site_id: group?.site_id ?? null,
+      group_flag: group?.group_flag ?? null,
+      group_type: group?.group_type ?? null,
+      srv_attributes: tagType(group?.srv_attributes),
+      // Without a row the user is no member.
+      group_state: version ? (version.group_state ?? 0) : 1,
+      group_name: group?.group_name ?? '',
+      group_image_url: group?.group_image_url || GROUP_PICTURE,
+      chatMembers,
+    },
+    country: group?.national_code ?? '',
+    managerId: group?.manager_id ?? '',
+  };
+}
+
+/** The kind of a group that a service made, out of its attributes: "class", "group". */
+function tagType(attributes: string | null | undefined): string | null {
+  try {
+    const { 'tag.type': type } = JSON.parse(attributes || '{}') as { 'tag.type'?: string };
+    return type ?? null;
+  } catch {
+    return null;
+  }
+}

@@ -1,0 +1,57 @@
+import { CHAT_TYPE } from '../../common/messageValues';
+import type { MessagingStorePort } from '../ports';
+import type { Session } from '../session';
+import type { ConversationList } from './conversations';
+import type { OpenChat } from './openChat';
+import type { SocialLists } from './social';
+
+/** Carries changed names and pictures into the conversation list and the open chat. */
+export function profiles(list: ConversationList, chats: OpenChat, social: SocialLists, session: () => Session) {
+  /** Groups without a name of their own are called after their members. */
+  async function nameGroup(groupId: string): Promise<void> {
+    const conversation = list.conversationOf(groupId);
+    if (!conversation || conversation.grpName) return;
+    list.changeConversation(groupId, { userName: await session().social.groupService.getGroupName(groupId) });
+  }
+
+  async function showPerson(userId: string, groupIds: readonly (string | null)[]): Promise<void> {
+    for (const groupId of groupIds) await nameGroup(groupId ?? '');
+    const { group_id: openId, chatMembers } = chats.currntGroups.value;
+    if (openId === userId || chatMembers.some((member) => member.user_id === userId)) await chats.refreshCurrentGroup();
+  }
+
+  return {
+    nameGroup,
+
+    async changgeUserRemarkName({ userId, remarkName }: { userId: string; remarkName: string }): Promise<void> {
+      if (list.conversationOf(userId)?.chatType === CHAT_TYPE.SINGLE) list.changeConversation(userId, { userName: remarkName });
+      const memberships = await session().database.queryMembershipsOfUser(userId);
+      await showPerson(userId, memberships.map(({ group_id }) => group_id));
+    },
+
+    async changeUserLoaclInfo(change: Parameters<MessagingStorePort['changeUserLoaclInfo']>[0]): Promise<void> {
+      const { userId, nickName, imageURL, userInfoLocal } = change;
+      const { database } = session();
+      if (list.conversationOf(userId)?.chatType === CHAT_TYPE.SINGLE) {
+        const userName = social.nameOf(userId) || nickName;
+        list.changeConversation(userId, { userName, ...(imageURL && { image_url: imageURL }) });
+      }
+      const memberships = await database.queryMembershipsOfUser(userId);
+      const oldName = userInfoLocal[0]?.nick_name;
+      for (const { group_id: groupId, user_group_nickname: name } of memberships) {
+        if (groupId && name === oldName) await database.setMemberNickname(nickName, userId, groupId);
+      }
+      await showPerson(userId, memberships.map(({ group_id }) => group_id));
+    },
+
+    /** Takes over a group's new name; without one it is called after its members. */
+    async renameGroup(groupId: string, name = ''): Promise<void> {
+      list.changeConversation(groupId, { grpName: name, userName: name, ...(name && { grpNameType: 1 }) });
+      social.updateGroupListToSNS(
+        social.groupList.value.map((group) => (group.grpID === groupId && name ? { ...group, grpName: name } : group)),
+      );
+      await nameGroup(groupId);
+      if (chats.currntGroups.value.group_id === groupId) await chats.refreshCurrentGroup();
+    },
+  };
+}

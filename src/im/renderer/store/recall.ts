@@ -1,0 +1,171 @@
+import { ref } from 'vue';
+import { i18n } from '@/langs';
+import { CHAT_TYPE, MSG_CONTENT_TYPE, MTS_DOWNLOAD_STATUS, SEND_MSG_STATUS } from '../../common/messageValues';
+import { isMergeSendMsg } from '../../common/mergedRecord';
+import { mesBox } from '../contacts/mesBox';
+import { isNoNickName } from '../contacts/names';
+import type { Session } from '../session';
+import { conversationRow, type ConversationList } from './conversations';
+import type { ChatMessage } from './messageWindow';
+import type { OpenChat } from './openChat';
+import type { SocialLists } from './social';
+
+const PATIENCE = 5000;
+
+/** A message was taken back by `userId`, who may be the user on another device. */
+export interface Retraction {
+  msgId: string;
+  userId: string;
+  /** Where it was taken back. */
+  conversationId: string;
+  time: number;
+}
+
+type Shown = Pick<ChatMessage, 'msg_content' | 'revoke_time'> & { msgId: string };
+
+/** Taking messages back: the user's own, and what others took back. */
+export function recalling(list: ConversationList, chats: OpenChat, social: SocialLists, session: () => Session) {
+  /** Own messages whose recall is on its way. */
+  const isShowRecalling = ref<readonly string[]>([]);
+  /** Milliseconds in which a message can be taken back, and then its text be written anew. */
+  const retractTime = ref(120_000);
+  const editTime = ref(300_000);
+  /** The message whose menu is open: it doesn't change under the person's hand. */
+  let menuMessageId = '';
+  let deferred: Shown | undefined;
+
+  const failed = () => mesBox(i18n.t('IM_MODULE.OV_Message_Operation_failed'));
+
+  function endRecalling(messageId: string): boolean {
+    const was = isShowRecalling.value.includes(messageId);
+    isShowRecalling.value = isShowRecalling.value.filter((id) => id !== messageId);
+    return was;
+  }
+
+  function show({ msgId, ...change }: Shown): void {
+    for (const window of chats.windows()) window.change(msgId, () => ({ msg_content_type: MSG_CONTENT_TYPE.NOTIFICATION, ...change }));
+  }
+
+  /** Changes the stored message into a line that says who took it back. False when there is none to change. */
+  async function apply(messageId: string, text: string, time: number, by?: Retraction): Promise<boolean> {
+    const { database, removeReceivedFile } = session();
+    const [message] = await database.queryMessage(messageId);
+    if (!message || (by && !(await mayRecall(message, by)))) return false;
+    const { user_id: conversationId, msg_content: content, msg_content_type: type } = message;
+    const conversation = list.conversationOf(conversationId ?? '');
+    if (conversation?.msgId === messageId) {
+      const change = { lastMessage: text, lastMessageDate: time, msgTypeValue: MSG_CONTENT_TYPE.NOTIFICATION };
+      await updateLastMessage(conversation.userId, { ...change, msgId: messageId });
+    }
+    await Promise.all([
+      database.setRevoked({
+        revokeTime: time,
+        msgContentType: MSG_CONTENT_TYPE.NOTIFICATION,
+        msgContent: text,
+        msgId: messageId,
+      }),
+      !by && type === MSG_CONTENT_TYPE.TEXT && !isMergeSendMsg(content)
+        ? database.insertRevoke({ conversationId, msgId: messageId, content })
+        : undefined,
+      // Only then is the content a path of this machine; otherwise the sender wrote it.
+      type === MSG_CONTENT_TYPE.FILE && content && message.mts_download_status === MTS_DOWNLOAD_STATUS.ON_DISK
+        ? removeReceivedFile(content).catch(() => undefined)
+        : undefined,
+    ]);
+    return true;
+  }
+
+  /** Only who wrote a message may take it back, and the manager of its group. */
+  async function mayRecall(
+    message: Pick<ChatMessage, 'user_id' | 'sender_id' | 'chat_type'>,
+    { userId, conversationId }: Retraction,
+  ): Promise<boolean> {
+    if (message.user_id !== conversationId) return false;
+    if (message.sender_id === userId) return true;
+    if (message.chat_type !== CHAT_TYPE.GROUP) return false;
+    const [group] = await session().database.queryGroup(conversationId);
+    return group?.manager_id === userId;
+  }
+
+  async function updateLastMessage(
+    conversationId: string,
+    change: { msgId: string; lastMessage: string; lastMessageDate: number; msgTypeValue?: number },
+  ): Promise<void> {
+    const conversation = list.conversationOf(conversationId);
+    if (!conversation) return;
+    list.updateConversations([{ userId: conversationId, sendMsgStatus: SEND_MSG_STATUS.SEND_SUCCESS, ...change }]);
+    await session().database.saveConversation(conversationRow(conversation));
+  }
+
+  return {
+    isShowRecalling,
+    retractTime,
+    editTime,
+
+    /** As the message server says; seconds. */
+    setRecallTimes(times: { retractTime?: number; editTime?: number }) {
+      if (times.retractTime !== undefined) retractTime.value = times.retractTime * 1000;
+      if (times.editTime !== undefined) editTime.value = times.editTime * 1000;
+    },
+
+    /** Takes back a message of the open chat that the user sent. */
+    async recall(messageId: string): Promise<void> {
+      const chat = chats.messageWindow.value;
+      const message = chat?.find(messageId);
+      if (!chat || !message || message.revoke_time || isShowRecalling.value.includes(messageId)) return;
+      const { im, over } = session();
+      isShowRecalling.value = [...isShowRecalling.value, messageId];
+      setTimeout(() => {
+        if (!over.aborted && endRecalling(messageId)) failed();
+      }, PATIENCE);
+      await im.retractMsg(chat, messageId, message.seq);
+    },
+
+    async recallAck({ msgId, resultCode }: { msgId: string; resultCode: number }): Promise<void> {
+      const wasWaiting = endRecalling(msgId);
+      if (resultCode !== 0) {
+        if (wasWaiting) failed();
+        return;
+      }
+      const text = i18n.t('IM_MODULE.OV_Message_recall_tips');
+      const time = Date.now();
+      await apply(msgId, text, time);
+      show({ msgId, msg_content: text, revoke_time: String(time) });
+    },
+
+    async catchRecall(retraction: Retraction): Promise<void> {
+      const { msgId, userId, time } = retraction;
+      const { userId: ownId, database } = session();
+      let text = i18n.t('IM_MODULE.OV_Message_recall_tips');
+      if (userId !== ownId) {
+        const [user] = social.nameOf(userId) ? [] : await database.queryUserName(userId);
+        const name = social.nameOf(userId) || user?.remark_name || user?.nick_name;
+        text = i18n.t('IM_MODULE.OV_Message_recall_byothers', [isNoNickName(name)]);
+      }
+      if (!(await apply(msgId, text, time, retraction))) return;
+      const shown = { msgId, msg_content: text, revoke_time: String(time) };
+      if (msgId === menuMessageId) deferred = shown;
+      else show(shown);
+    },
+
+    /** The text of an own message that was taken back, to be written anew. */
+    async recalledText(messageId: string): Promise<string> {
+      const [revoked] = await session().database.queryRevokedContent(messageId);
+      return revoked?.content ?? '';
+    },
+
+    openMessageMenu: (messageId: string) => void (menuMessageId = messageId),
+    closeMessageMenu() {
+      menuMessageId = '';
+      if (deferred) show(deferred);
+      deferred = undefined;
+    },
+
+    updateLastMessage,
+    clearRecalls() {
+      isShowRecalling.value = [];
+      menuMessageId = '';
+      deferred = undefined;
+    },
+  };
+}

@@ -1,0 +1,245 @@
+import { scopedLogger } from '@/framework/common/logger';
+import { IM, type MediaRecord, type SendableMessage } from '@/platform/im/renderer';
+import type { Acknowledgement } from '@/platform/im/common/types';
+import type { MessageInsert } from '../../common/database';
+import { CHAT_TYPE, MSG_CONTENT_TYPE, MSG_STATUS, SEND_MSG_STATUS } from '../../common/messageValues';
+import { serial } from '../contacts/serial';
+import { SignedOut } from '../database';
+import { isFriendOrTeammate } from '../friends';
+import type { Chat, Session } from '../session';
+import { conversationRow, type ConversationList } from './conversations';
+import { shownMessage } from './messageWindow';
+import type { OpenChat } from './openChat';
+import type { SocialLists } from './social';
+
+const log = scopedLogger('IMPlugin', 'imsns');
+
+/** Milliseconds after which a message without an answer is shown as failed. A late answer still counts. */
+const PATIENCE = 5000;
+const SENT = 1;
+
+const MEDIA = {
+  image: IM.SNSImageMessage,
+  file: IM.SNSFileMessage,
+  audio: IM.SNSAudioMessage,
+  video: IM.SNSVideoMessage,
+};
+
+export interface LocalTip {
+  /** The kind of the tip, out of `SEND_MSG_STATUS`. */
+  status: number;
+  text?: string;
+  seq?: string | number;
+  /** Now, where none is given. */
+  date?: number;
+  /** The conversation goes on showing its last message. */
+  isUnlisted?: boolean;
+}
+
+interface Outgoing {
+  row: MessageInsert & { msgId: string };
+  message: SendableMessage;
+  /** Takes the place of the message that has its id. */
+  isAgain?: boolean;
+}
+
+/** Everything that the user writes: shown at once, then stored, then sent. */
+export function sending(list: ConversationList, chats: OpenChat, social: SocialLists, session: () => Session) {
+  /** Messages of one chat leave in the order in which they were written, whatever each has to wait for. */
+  const turns = new Map<string, ReturnType<typeof serial>>();
+
+  function inTurn(chatId: string, work: () => Promise<void>): Promise<void> {
+    let turn = turns.get(chatId);
+    if (!turn) turns.set(chatId, (turn = serial()));
+    return turn(work);
+  }
+
+  /** The part of a message's row that is the same for all kinds. */
+  function rowOf({ chatType, id }: Chat, msgId: string): Outgoing['row'] {
+    const { userId } = session();
+    return {
+      senderId: userId,
+      userId: id,
+      msgId,
+      chatType: chatType === 'chat' ? CHAT_TYPE.SINGLE : CHAT_TYPE.GROUP,
+      msgDate: Date.now(),
+      msgStatus: MSG_STATUS.MESSAGE,
+      sendMsgStatus: SEND_MSG_STATUS.SEND_ING,
+      msgReceicerId: id,
+      seq: chats.windowsOf(id)[0]?.nextSeq,
+    };
+  }
+
+  /** Ends when the message is stored and on its way, or shown as failed. */
+  async function send(chat: Chat, { row, message, isAgain = false }: Outgoing): Promise<void> {
+    const current = session();
+    for (const window of chats.windowsOf(chat.id)) window.add(shownMessage(row));
+    const conversation = listSent(chat, row);
+    const stored = isAgain
+      ? Promise.all([current.database.replaceMessage(row), current.database.saveConversation(conversation)])
+      : current.database.insertMessages([row], undefined, [conversation]);
+    // Looked at when it is this message's turn.
+    stored.catch(() => undefined);
+    await inTurn(chat.id, async () => {
+      try {
+        await stored;
+        setTimeout(() => void giveUp(current, row.msgId), PATIENCE);
+        await handOver(current, chat, message);
+      } catch (error) {
+        if (error instanceof SignedOut) return;
+        log.error(`${row.msgId} could not be sent:`, error);
+        await ackMsg({ msgId: row.msgId, result: 0, seq: 0 });
+      }
+    });
+  }
+
+  function listSent({ id }: Chat, row: MessageInsert) {
+    const listed = list.conversationOf(id);
+    list.updateConversations([
+      {
+        userId: id,
+        chatType: row.chatType as number,
+        userName: listed?.userName || social.nameOf(id),
+        msgId: String(row.msgId),
+        lastMessage: String(row.msgContent ?? ''),
+        lastMessageDate: row.msgDate as number,
+        msgTypeValue: row.msgContentType as number,
+        sendMsgStatus: SEND_MSG_STATUS.SEND_ING,
+        sendMsgType: true,
+        // Who writes to a group has read it.
+        ...(row.chatType === CHAT_TYPE.GROUP && { msgUnreadNum: 0 }),
+      },
+    ]);
+    return conversationRow(list.conversationOf(id)!);
+  }
+
+  async function handOver(current: Session, chat: Chat, message: SendableMessage): Promise<void> {
+    if (chat.chatType === 'chat') {
+      // While the contacts can't be had, the message server decides.
+      const mayWrite = (await isFriendOrTeammate(current, social, chat.id)) ?? true;
+      if (!mayWrite) {
+        await ackMsg({ msgId: message.msgId, result: 0, seq: 0 });
+        await addRelationTip(chat, message.msgId);
+        return;
+      }
+      if (!current.im.imIsLogined) {
+        await ackMsg({ msgId: message.msgId, result: 0, seq: 0 });
+        return;
+      }
+    }
+    current.over.throwIfAborted();
+    await current.im.sendMsg(message);
+  }
+
+  async function giveUp({ database, over }: Session, messageId: string): Promise<void> {
+    if (over.aborted) return;
+    for (const window of chats.windows()) {
+      window.change(messageId, ({ send_msg_status }) =>
+        send_msg_status === SEND_MSG_STATUS.SEND_ING ? { send_msg_status: SEND_MSG_STATUS.SEND_FAIL } : undefined,
+      );
+    }
+    await database.failIfSending(messageId);
+  }
+
+  /** The answer to a message, whenever it comes: shown and stored. */
+  async function ackMsg({ msgId, result, seq }: Acknowledgement): Promise<void> {
+    const status = result === SENT ? SEND_MSG_STATUS.SEND_SUCCESS : SEND_MSG_STATUS.SEND_FAIL;
+    const sendedTime = Date.now();
+    for (const window of chats.windows()) {
+      window.change(msgId, () => ({ send_msg_status: status, msg_date: sendedTime, ...(seq && { seq: String(seq) }) }));
+    }
+    await session().database.setSendStatus({ msgid: msgId, status, seq: seq || undefined, sendedTime });
+  }
+
+  /** Says below a failed message that its receiver is no friend; once a message, also when it is sent again. */
+  async function addRelationTip(chat: Chat, failedId: string): Promise<void> {
+    const { database } = session();
+    if ((await database.queryMessagesByContent(failedId)).length > 0) return;
+    await addLocalTip(chat, { status: SEND_MSG_STATUS.NOT_FRIEND_TIP, text: failedId });
+  }
+
+  /** Writes a line of the client's own into a chat. Those about encryption and abroad stand in a group only once. */
+  async function addLocalTip(chat: Chat, { status, text = '', seq, date, isUnlisted }: LocalTip): Promise<void> {
+    const { database } = session();
+    const isOnce = status === SEND_MSG_STATUS.GROUP_ENCRYPT_TIP || status === SEND_MSG_STATUS.GLOBAL_GROUP_TIP;
+    if (isOnce && chat.chatType !== 'chat' && (await database.queryTipStatuses(chat.id, [status])).length > 0) return;
+    const row: MessageInsert = {
+      ...rowOf(chat, crypto.randomUUID()),
+      msgContent: text,
+      msgContentType: MSG_CONTENT_TYPE.NOTIFICATION,
+      msgStatus: MSG_STATUS.LOCAL,
+      sendMsgStatus: status,
+      ...(seq !== undefined && { seq }),
+      ...(date !== undefined && { msgDate: date }),
+    };
+    for (const window of chats.windowsOf(chat.id)) window.add(shownMessage(row));
+    const isListed = !isUnlisted && (isOnce || status === SEND_MSG_STATUS.INVITED_TIP);
+    if (isListed) {
+      list.updateConversations([
+        {
+          userId: chat.id,
+          chatType: row.chatType as number,
+          msgId: String(row.msgId),
+          lastMessage: text,
+          lastMessageDate: row.msgDate as number,
+          msgTypeValue: MSG_CONTENT_TYPE.NOTIFICATION,
+          sendMsgStatus: status,
+        },
+      ]);
+    }
+    await database.insertMessages([row], undefined, isListed ? [conversationRow(list.conversationOf(chat.id)!)] : []);
+  }
+
+  return {
+    /** Sends a text; in groups with the ids of the members that it mentions. */
+    async sendText(chat: Chat, text: string, mentioned: readonly string[] = []): Promise<void> {
+      const row = { ...rowOf(chat, crypto.randomUUID()), msgContent: text, msgContentType: MSG_CONTENT_TYPE.TEXT };
+      await send(chat, { row, message: textMessage(chat, row, text, mentioned) });
+    },
+
+    /** Sends a failed text again, as the newest message of the open chat. */
+    async resend(messageId: string): Promise<void> {
+      const chat = chats.messageWindow.value;
+      const failed = chat?.find(messageId);
+      if (!chat || failed?.msg_content_type !== MSG_CONTENT_TYPE.TEXT) return;
+      const text = failed.msg_content ?? '';
+      const row = { ...rowOf(chat, messageId), msgContent: text, msgContentType: MSG_CONTENT_TYPE.TEXT };
+      await send(chat, { row, message: textMessage(chat, row, text), isAgain: true });
+    },
+
+    /** Sends a record that another client shows as a card. */
+    async sendCustom(chat: Chat, content: object): Promise<void> {
+      const text = JSON.stringify(content);
+      const row = { ...rowOf(chat, crypto.randomUUID()), msgContentType: MSG_CONTENT_TYPE.OTHER_CARD };
+      log.info('$customMsg', row.msgId);
+      await send(chat, { row, message: customMessage(chat, row.msgId, text) });
+    },
+
+    /** Sends a record that stands in no chat. */
+    async sendUnlisted(chat: Chat, content: object): Promise<void> {
+      await session().im.sendMsg(customMessage(chat, crypto.randomUUID(), JSON.stringify(content)));
+    },
+
+    /** Sends a file whose bytes are on the server already, and whose message stands in the chat. */
+    async sendMedia(chat: Chat, media: Omit<MediaRecord, 'to' | 'type'> & { id: string; infoType: keyof typeof MEDIA }): Promise<void> {
+      const current = session();
+      const message = new MEDIA[media.infoType]({ ...media, from: current.userId, to: chat.id, type: chat.chatType });
+      await inTurn(chat.id, () => handOver(current, chat, message));
+    },
+
+    ackMsg,
+    addLocalTip,
+  };
+
+  function textMessage({ chatType, id }: Chat, { msgId }: { msgId: string }, body: string, mentioned: readonly string[] = []) {
+    const refer = [...new Set(mentioned)].map((each) => `${each}|`).join('');
+    return new IM.SNSTextMessage({ id: msgId, from: session().userId, to: id, type: chatType, body, refer });
+  }
+
+  function customMessage({ chatType, id }: Chat, msgId: string, content: string) {
+    const groupversion = chatType === 'groupchat' ? '2' : undefined;
+    return new IM.SNSCustomMessage({ id: msgId, from: session().userId, to: id, type: chatType, content, groupversion });
+  }
+}
+
+export type Sending = ReturnType<typeof sending>;

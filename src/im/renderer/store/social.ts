@@ -1,0 +1,111 @@
+import { computed, ref, shallowReactive, shallowRef } from 'vue';
+import { getDefultUrl } from '@/common/defaultPicture';
+import type { ContactItem, FriendNotifyRecord, GroupListItem, HeadEntry, MessagingStorePort } from '../ports';
+
+const FRIEND = 0;
+
+/** Names and pictures by key; each entry is drawn anew by itself. */
+function headEntries() {
+  const entries = shallowReactive<Record<string, HeadEntry>>({});
+  return {
+    entries,
+    replace(next: Record<string, HeadEntry>) {
+      for (const key in entries) if (!Object.hasOwn(next, key)) delete entries[key];
+      Object.assign(entries, next);
+    },
+    add({ key, value }: { key: string; value: HeadEntry }) {
+      entries[key] = value;
+    },
+  };
+}
+
+/** Contacts, groups and notices, as the social-network side keeps them in step with the servers. */
+export function socialLists() {
+  const contactList = shallowRef<readonly ContactItem[]>([]);
+  const groupList = shallowRef<readonly GroupListItem[]>([]);
+  const teamMemberIds = shallowRef<readonly string[]>([]);
+  const newFriendInviteList = shallowRef<readonly FriendNotifyRecord[]>([]);
+  const newGrpInviteNotifyList = shallowRef<MessagingStorePort['newGrpInviteNotifyList']>([]);
+  /** "newTeams" while the page of invitations shows those to groups. */
+  const newInviteFlag = ref<unknown>(null);
+  const unreadFrdInviteNumber = ref(0);
+  const unReadTeamInviteNumber = ref(0);
+  const bubbleBarView = shallowRef<unknown>(null);
+  const serviceList = shallowRef<unknown>(null);
+  const users = headEntries();
+  const groups = headEntries();
+
+  const known = computed(
+    () =>
+      new Set([
+        ...contactList.value.filter(({ relation }) => Number(relation) === FRIEND).map(({ frdUID }) => frdUID),
+        ...teamMemberIds.value,
+      ]),
+  );
+  const contacts = computed(() => new Map(contactList.value.map((contact) => [contact.frdUID, contact])));
+
+  return {
+    contactList,
+    groupList,
+    teamMemberIds,
+    newFriendInviteList,
+    newGrpInviteNotifyList,
+    newInviteFlag,
+    unreadFrdInviteNumber,
+    unReadTeamInviteNumber,
+    bubbleBarView,
+    serviceList,
+    userByIdList: users.entries,
+    grpList: groups.entries,
+
+    /** Friends and the members of the user's teams. */
+    isFriendOrTeammate: (userId: string) => known.value.has(userId),
+    /** What the user is called here, as far as it is at hand. */
+    nameOf(userId: string): string {
+      const contact = contacts.value.get(userId);
+      return contact?.remarkName || contact?.nickName || users.entries[userId]?.name || '';
+    },
+
+    updateContactListToSNS: (list: ContactItem[]) => void (contactList.value = list),
+    updateGroupListToSNS: (list: GroupListItem[]) => void (groupList.value = list),
+    updateTeamMemberIds: (ids: string[]) => void (teamMemberIds.value = ids),
+    updateNewFriendInviteList: (list: FriendNotifyRecord[]) => void (newFriendInviteList.value = list),
+    updateNewFrdInviteListItem(change: Pick<FriendNotifyRecord, 'frdId' | 'text' | 'type' | 'isDisabled'>) {
+      newFriendInviteList.value = newFriendInviteList.value.map((notice) =>
+        notice.frdId === change.frdId ? { ...notice, ...change } : notice,
+      );
+    },
+    /** The invitation has been seen. */
+    updateGrpInviteNotify(position: number) {
+      newGrpInviteNotifyList.value = newGrpInviteNotifyList.value.map((notice, at) =>
+        at === position ? { ...notice, newly_recieved_notify: 1 } : notice,
+      );
+    },
+    updateUnreadFrdInviteNumber: (count: number) => void (unreadFrdInviteNumber.value = count),
+    updateUnReadTeamInviteNumber: (count: number) => void (unReadTeamInviteNumber.value = count),
+    updateContactBaseInfo({ userID, ...change }: Parameters<MessagingStorePort['updateContactBaseInfo']>[0]) {
+      contactList.value = contactList.value.map((contact) =>
+        contact.frdUID === userID
+          ? { ...contact, ...change, imageURL: change.imageURL || getDefultUrl(userID) }
+          : contact,
+      );
+    },
+    setBubbleBarView: (view: unknown) => void (bubbleBarView.value = view),
+    setServiceList: (services: unknown) => void (serviceList.value = services),
+
+    updateUserByIdList: users.replace,
+    updateGrpList: groups.replace,
+    updateAddUserByIdList: users.add,
+    updateAddGrpList: groups.add,
+    delGrpList: (groupId: string) => void delete groups.entries[groupId],
+
+    clearSocialLists() {
+      for (const list of [contactList, groupList, teamMemberIds, newFriendInviteList, newGrpInviteNotifyList]) list.value = [];
+      for (const entries of [users, groups]) entries.replace({});
+      newInviteFlag.value = bubbleBarView.value = serviceList.value = null;
+      unreadFrdInviteNumber.value = unReadTeamInviteNumber.value = 0;
+    },
+  };
+}
+
+export type SocialLists = ReturnType<typeof socialLists>;

@@ -1,0 +1,135 @@
+import { readdirSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { createCatalogue, PSEUDO_LANGUAGE, type LanguageFiles, type TextTable } from './catalogue';
+
+const files = import.meta.glob<TextTable>('/src/**/langs/**/*.json', { import: 'default', eager: true });
+const sources = readdirSync('src', { recursive: true, encoding: 'utf8' }).filter(
+  (path) => /\.(ts|vue)$/.test(path) && !/\.test\.ts$/.test(path),
+);
+
+/** Where the texts lie, and the group that their keys get. */
+const catalogues = {
+  '/src/langs/': '',
+  '/src/im/langs/': 'IM_MODULE.',
+  '/src/conference/langs/': 'CONFERENCE_MODULE.',
+  '/src/conference/langs/timezones/': 'CONFERENCE_TIMEZONE.TIME_ZONE.',
+  '/src/classroom/langs/': '',
+};
+
+/** What is meant to be as it is, by rule; with a language in front where it holds for that one only. */
+const exceptions: Record<string, string[]> = {
+  'has no English text': ['zh_CN OV_site_no_number'],
+  'is missing': ['zh_CN KVT_Course_Create_Now'],
+  'has other placeholders than English': ['HOUR', 'MINUTE'].flatMap((unit) =>
+    ['ZERO', 'TWO', 'FEW', 'MANY'].map((form) => `en_GB CONF_TIME_PICKER_${unit}_${form}`),
+  ),
+  'is empty': ['OV_Contact_AgreedAddFriend', 'OV_Message_SetUp', 'OV_Message_crowd'].map((key) => `zh_CN ${key}`),
+  'begins or ends with a blank': ['OV_Contact_No_Friend_EUR', 'en_US KVT_Liveportal_CoursePage'],
+  'holds a character of markup': [
+    'OV_Login_Unload_Title_Or',
+    'en_US KVT_Normal_Quickly',
+    // Ways through the pages, never set as markup.
+    'CONF_TITLE_JOINTYPE',
+    'KVT_Course_End_Tip',
+    'KVT_Chapter_Statistics_Tip',
+  ],
+  'lacks forms of its plural family': ['CONF_HOLDING_REMOVE_SOME_ONE', 'CONF_BAND_CLEAR_OTHER', 'CONF_VIDEORESOLUTION_OTHER'],
+  // Marks of the sign-in that nobody shows.
+  'is used but has no text': ['OV_SessionId_Invalid', 'OV_Cross_Site_login'],
+};
+
+const FORMS = ['ZERO', 'ONE', 'TWO', 'FEW', 'MANY', 'OTHER'];
+const placeholders = (text: string) => (text.match(/\{\w+\}/g) ?? []).sort().join();
+
+/** The languages of one catalogue, English first. */
+function languagesIn(folder: string): [code: string, texts: TextTable][] {
+  return Object.entries(files)
+    .filter(([path]) => path.startsWith(folder) && !path.slice(folder.length).includes('/'))
+    .map(([path, texts]): [string, TextTable] => [path.slice(folder.length, -'.json'.length), texts])
+    .sort(([a], [b]) => Number(b === 'en_US') - Number(a === 'en_US'));
+}
+
+function* faultsOf(code: string, texts: TextTable, english: TextTable): Generator<[key: string, fault: string]> {
+  // British English holds only what it writes otherwise.
+  if (code !== 'en_GB') for (const key in english) if (!(key in texts)) yield [key, 'is missing'];
+  for (const [key, text] of Object.entries(texts)) {
+    const original = english[key];
+    const family = FORMS.find((form) => key.endsWith(`_${form}`)) && key.slice(0, key.lastIndexOf('_'));
+    if (original === undefined) yield [key, 'has no English text'];
+    else if (placeholders(text) !== placeholders(original)) yield [key, 'has other placeholders than English'];
+    if (/(\{\w+\}).*\1/s.test(text)) yield [key, 'holds a placeholder twice'];
+    if (family && FORMS.some((form) => !(`${family}_${form}` in english))) yield [key, 'lacks forms of its plural family'];
+    if (text === '') yield [key, 'is empty'];
+    else if (text !== text.trim()) yield [key, 'begins or ends with a blank'];
+    if (/[<>&]/.test(text)) yield [key, 'holds a character of markup'];
+    for (const name of [/orvane/i, /quandor/i]) {
+      if (original && name.test(original) && !name.test(text)) yield [key, 'lacks the name as it is written in Latin letters'];
+    }
+  }
+}
+
+const isMeant = (code: string, key: string, fault: string) =>
+  exceptions[fault]?.some((exception) => exception === key || exception === `${code} ${key}`);
+
+test.each(Object.keys(catalogues))('the texts in %s are whole and fit the English ones', (folder) => {
+  const languages = languagesIn(folder).filter(([code]) => code !== PSEUDO_LANGUAGE);
+  const english = languages[0]![1];
+  const faults = languages.flatMap(([code, texts]) =>
+    [...faultsOf(code, texts, english)]
+      .filter(([key, fault]) => !isMeant(code, key, fault))
+      .map(([key, fault]) => `${folder}${code}.json: ${key} ${fault}`),
+  );
+  expect(languages.length).toBeGreaterThan(1);
+  expect(faults).toEqual([]);
+});
+
+test('the pseudo-language numbers English texts, each with a number of its own', () => {
+  const marks = Object.keys(catalogues).flatMap((folder) => {
+    const languages = new Map(languagesIn(folder));
+    return Object.entries(languages.get(PSEUDO_LANGUAGE) ?? {}).map(([key, mark]) => {
+      expect(languages.get('en_US'), key).toHaveProperty([key]);
+      return mark;
+    });
+  });
+  const numbered = marks.filter((mark) => mark !== '');
+  expect(numbered.filter((mark) => !/^\[MK_\d{6}\]_$/.test(mark))).toEqual([]);
+  expect(new Set(numbered).size).toBe(numbered.length);
+});
+
+/** All catalogues together, as a window holds them once every feature is loaded. */
+async function wholeCatalogue() {
+  const catalogue = createCatalogue();
+  for (const [folder, prefix] of Object.entries(catalogues)) {
+    const languages = languagesIn(folder).map(([code, texts]) => [`${code}.json`, () => Promise.resolve(texts)]);
+    await catalogue.addCatalogue(prefix, Object.fromEntries(languages) as LanguageFiles);
+  }
+  return catalogue;
+}
+
+test('every text comes out as it stands in its file', async () => {
+  const catalogue = await wholeCatalogue();
+  for (const code of new Set(Object.keys(catalogues).flatMap((folder) => languagesIn(folder).map(([name]) => name)))) {
+    if (code === PSEUDO_LANGUAGE) continue;
+    await catalogue.setLocale(code);
+    const changed = Object.entries(catalogues).flatMap(([folder, prefix]) =>
+      Object.entries(new Map(languagesIn(folder)).get(code) ?? {})
+        .filter(([key, text]) => catalogue.t(prefix + key) !== text)
+        .map(([key]) => `${code} ${prefix}${key}`),
+    );
+    expect(changed).toEqual([]);
+  }
+});
+
+test('every key that the code names has a text', async () => {
+  const catalogue = await wholeCatalogue();
+  await catalogue.setLocale('en_US');
+  const missing = sources.flatMap((path) =>
+    [...readFileSync(join('src', path), 'utf8').matchAll(/(['"`])((?:(?:IM|CONFERENCE)_[A-Z_.]+\.)?(?:OV|CONF|KVT|KTV)_[\w.]*\w)\1/g)]
+      .map(([, , key]) => key!)
+      .filter((key) => (catalogue.textOf(key) ?? catalogue.textOf(`${key}_OTHER`)) === undefined)
+      .filter((key) => !isMeant('', key, 'is used but has no text'))
+      .map((key) => `${path}: ${key}`),
+  );
+  expect(missing).toEqual([]);
+});

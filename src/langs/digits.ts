@@ -1,0 +1,28 @@
+import { i18n } from './index';
+
+/** The value with Arabic-Indic digits; other characters stay. */
+export function transNumToArab(value: number | string): string {
+  return String(value).replace(/\d/g, (digit) => String.fromCharCode('٠'.charCodeAt(0) + Number(digit)));
+}
+
+/**
+ * A number in the digits of the active language. In a list, every number is
+ * replaced in place by its text, with the language's separators, so that the
+ * list can fill a catalogue text.
+ */
+export function handleNumberLocale(value: number | string): string;
+export function handleNumberLocale(values: unknown[]): unknown[];
+export function handleNumberLocale(value: number | string | unknown[]): string | unknown[] {
+  if (!Array.isArray(value)) return i18n.isArabLanguage() ? transNumToArab(value) : String(value);
+  const format = new Intl.NumberFormat([i18n.locale.replace('_', '-'), 'en-US']);
+  value.forEach((item: unknown, index) => {
+    const isNumber = typeof item === 'number' || (typeof item === 'string' && /^\d+$/.test(item));
+    if (isNumber) value[index] = format.format(Number(item));
+  });
+  return value;
+}
+
+/** A number as a clock shows it: at least two digits, those of the active language. */
+export function formatDisplayTime(value: number): string {
+  return handleNumberLocale(String(value).padStart(2, '0'));
+}

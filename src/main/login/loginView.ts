@@ -1,0 +1,116 @@
+import type { BrowserLoginResult, LoginParams } from '@/common/login/browserLogin';
+import { scopedLogger } from '@/framework/main';
+import type { Frame, FrameOptions } from '@/platform/runtime/main';
+
+const log = scopedLogger('login-handler');
+
+/** The window's bar stays free. */
+const BAR_HEIGHT = 24;
+/** The provider's first page only leads on: what has not come further when loading ends has failed. */
+const LEAST_LOADS = 2;
+/** A server that takes the connection and never answers; the browser alone would wait for minutes. */
+const LONGEST_LOAD = 30_000;
+/** The provider's page shows these parts only to browsers that it knows. */
+const SHOW_PARTS = `.container, .customer-footer, .gray-customer-header { display: block !important; opacity: 1 !important; }`;
+
+export interface LoginViewParts {
+  openFrame(options: FrameOptions): Promise<Frame>;
+  getLoginParams(redirectUri: string): Promise<LoginParams>;
+  /** Forgets whoever signed in on the page before. */
+  clearStorageData(): Promise<void>;
+  /** The page could not be loaded. */
+  onOffline(failure: { statusCode: string }): void;
+  /** Signing in has failed, on the page or before it. */
+  onFailed(failure: { statusCode: unknown }): void;
+  onResult(result: BrowserLoginResult): void;
+}
+
+/** Shows the account provider's sign-in page in the main window; at most one at a time. */
+export class LoginView {
+  private frame?: Frame;
+  private loads = 0;
+  /** Counts the requests: of several the last one counts. */
+  private request = 0;
+  private timer?: ReturnType<typeof setTimeout>;
+
+  constructor(private readonly parts: LoginViewParts) {}
+
+  async open(address: string, redirectUri: string): Promise<void> {
+    this.remove();
+    const request = this.request;
+    let params: LoginParams;
+    try {
+      [params] = await Promise.all([this.parts.getLoginParams(redirectUri), this.parts.clearStorageData()]);
+    } catch (error) {
+      log.error('The sign-in page can not be told about this client:', error);
+      const reason = error instanceof Error && error.message === 'OV_EPROXYAUTHFAILED' ? error.message : 'SignFailed';
+      if (request === this.request) this.parts.onFailed({ statusCode: reason });
+      return;
+    }
+    if (request !== this.request) return;
+    if (!Object.values(params).every(Boolean)) {
+      log.error('sign invalid');
+      this.parts.onFailed({ statusCode: 'SignInvalid' });
+      return;
+    }
+
+    this.timer = setTimeout(() => this.fail('it takes too long'), LONGEST_LOAD);
+    let frame: Frame;
+    try {
+      frame = await this.parts.openFrame({
+        address,
+        title: 'QUANDOR ID',
+        top: BAR_HEIGHT,
+        bridge: {
+          name: '__orvane_pc_login',
+          answers: { getLoginParams: params },
+          calls: ['setLoginResult'],
+          origins: [new URL(address).origin, new URL(decodeURIComponent(redirectUri)).origin],
+        },
+      });
+    } catch (error) {
+      if (request === this.request) this.fail(error);
+      return;
+    }
+    if (request !== this.request) return frame.remove();
+    this.frame = frame;
+    frame.on('console', ({ text }) => log.info('loginView renderer log:', text));
+    frame.on('loadFailed', ({ code, text }) => this.fail(`${code} ${text}`));
+    frame.on('loaded', () => {
+      this.loads++;
+      frame.show();
+      frame.insertStyle(SHOW_PARTS).catch((error: unknown) => log.error('loginView insertCSS error', error));
+      if (this.loads >= LEAST_LOADS) clearTimeout(this.timer);
+    });
+    frame.on('stopped', () => {
+      if (this.loads < LEAST_LOADS) this.fail(`loading ended after ${this.loads} pages`);
+    });
+    frame.on('call', (_name, result) => this.take((result ?? {}) as BrowserLoginResult));
+  }
+
+  remove(): void {
+    this.request++;
+    this.loads = 0;
+    clearTimeout(this.timer);
+    this.frame?.remove();
+    this.frame = undefined;
+  }
+
+  private fail(reason: unknown): void {
+    log.error('The sign-in page could not be loaded:', reason);
+    this.remove();
+    this.parts.onOffline({ statusCode: 'LoadFailed' });
+  }
+
+  /** Only the page now shown can come here: a frame that was removed is no longer heard. */
+  private take(result: BrowserLoginResult): void {
+    if (typeof result.sessionId === 'string') {
+      log.info('get session success');
+      this.parts.onResult(result);
+    } else {
+      log.info('get session fail, statusCode:', result.statusCode);
+      this.remove();
+      this.parts.onFailed({ statusCode: result.statusCode });
+    }
+  }
+}

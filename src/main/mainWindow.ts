@@ -1,0 +1,94 @@
+import { MAIN_EVENTS, WINDOW_KIND } from '@/common/messages';
+import { sysConfig } from '@/common/sysConfig';
+import { handOver, report, scopedLogger, stateStore } from '@/framework/main';
+import { channel } from '@/platform/runtime/common/channel';
+import type { AppWindow, Sender } from '@/platform/runtime/main';
+import type { Application } from './application';
+import { readRoutes } from './routes';
+
+const logger = scopedLogger('window-handler');
+
+/** Opens the main window; it shows itself as soon as its page is there. Its end is the application's. */
+export async function createWindow(app: Application): Promise<AppWindow> {
+  const window = await app.runtime.openWindow({
+    kind: WINDOW_KIND.MAIN,
+    path: 'index.html',
+    title: 'Orvane',
+    width: 996,
+    height: 652,
+    minWidth: 996,
+    minHeight: 652,
+    frame: false,
+    handOver: () => pageStart(app),
+  });
+  window.once('ready', () => logger.info('Window Ready To Show', new Date()));
+  window.on('newWindowRefused', ({ address }) => logger.warn('new-window preventDefault', address));
+  window.on('navigationRefused', ({ address }) => logger.warn('Will Naviate to', address));
+  window.on('close', (event) => {
+    // Without a tray nothing could bring a hidden window back.
+    if (!app.hasTray) return;
+    event.preventDefault();
+    closeToTray(window);
+  });
+  window.once('closed', () => {
+    app.mainWindow = undefined;
+    // A window that must not close yet, such as a running meeting, keeps the application alive until it does.
+    for (const other of app.runtime.windows) other.close();
+  });
+  return window;
+}
+
+/** What every window of the application is given when its page opens. */
+export async function pageStart(app: Application): Promise<Record<string, unknown>> {
+  const { USER_AGENT, START_TIME, APP_VERSION } = process.env;
+  return {
+    ...handOver(),
+    sysConfig,
+    environment: { USER_AGENT, START_TIME, APP_VERSION },
+    routes: await readRoutes(),
+    startSource: app.arguments.all[0] === '-from:Desktop' ? 1 : 2,
+  };
+}
+
+export function showMainWindow({ mainWindow }: Application): void {
+  if (!mainWindow) return;
+  if (mainWindow.isMinimised) mainWindow.restore();
+  mainWindow.show();
+  mainWindow.focus();
+}
+
+/** The main window's own requests, and those that any window may make of its frame. */
+export function installWindowHandler(app: Application): void {
+  const { messages } = app.runtime;
+  const isMain = (sender: Sender) => sender.window === app.mainWindow;
+
+  messages.on(MAIN_EVENTS.MAXIMISE, ({ window }, only = false) => {
+    if (window.isMaximised && !only) window.restore();
+    else window.maximise();
+  });
+  messages.on(MAIN_EVENTS.MINIMISE, ({ window }) => window.minimise());
+  messages.on(MAIN_EVENTS.CLOSE, (sender) => {
+    if (isMain(sender)) sender.window.close();
+    else reportOnlineTime();
+  });
+  messages.answer(MAIN_EVENTS.IS_MAIN_WINDOW, isMain);
+  messages.on(MAIN_EVENTS.REPORT_MAXIMISED, (sender, replyName) => {
+    const reply = channel<[maximised: boolean]>(replyName);
+    sender.window.on('maximise', () => sender.send(reply, true));
+    sender.window.on('unmaximise', () => sender.send(reply, false));
+  });
+}
+
+function closeToTray(window: AppWindow): void {
+  reportOnlineTime();
+  window.hide();
+}
+
+function reportOnlineTime(): void {
+  report('660010401', 'onlineTime', {
+    UPID: stateStore().getItem('account.userAccountId'),
+    entryTime: process.env.START_TIME,
+    exitTime: Date.now(),
+    operType: 1,
+  });
+}

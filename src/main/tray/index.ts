@@ -1,0 +1,39 @@
+import { readFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { MAIN_EVENTS, WINDOW_KIND } from '@/common/messages';
+import { configStore, injector } from '@/framework/main';
+import { i18n } from '@/langs';
+import type { Application } from '../application';
+import { showMainWindow } from '../mainWindow';
+import { ORVANE_TRAY, TRAY_NOTIFIER, TrayNotifierService } from './trayNotifier';
+
+/** Puts the application into the system tray, once its main window is there. */
+export async function installTray(app: Application): Promise<void> {
+  const { messages, pages } = app.runtime;
+  const icon = await readFile(join(pages, 'static/icons/icon.png'));
+  const tray = app.runtime.openTray({ title: 'Orvane', icon });
+  injector.register(ORVANE_TRAY, tray);
+  const notifier = new TrayNotifierService({ tray, icon, pages, showMainWindow: () => showMainWindow(app) });
+  injector.register(TRAY_NOTIFIER, notifier);
+
+  const fromMain = { from: [WINDOW_KIND.MAIN] };
+  messages.on(MAIN_EVENTS.TRAY_NOTICE, ({ window }, notice) => void notifier.createMessage({ ...notice, window }), fromMain);
+  messages.on(
+    MAIN_EVENTS.CHAT_READ,
+    () => {
+      notifier.stopFlashTray();
+      notifier.removeClickHandler();
+    },
+    fromMain,
+  );
+
+  const nameMenu = async (language = configStore().getItem('my.locale') || 'en_US') => {
+    await i18n.setLocale(language);
+    tray.menu = [
+      { label: i18n.t('OV_Icon_OpenOrvane'), click: () => showMainWindow(app) },
+      { label: i18n.t('OV_Icon_Exit'), click: () => app.mainWindow?.destroy() },
+    ];
+  };
+  messages.on(MAIN_EVENTS.LANGUAGE_CHANGED, (_sender, language) => nameMenu(language));
+  await nameMenu();
+}

@@ -1,0 +1,37 @@
+import {
+  SNSAudioMessage,
+  SNSCipherMessage,
+  SNSCustomMessage,
+  SNSFileMessage,
+  SNSImageMessage,
+  SNSRetractMessage,
+  SNSTextMessage,
+  SNSVideoMessage,
+} from './messages';
+import { ModuleHandler } from './moduleHandler';
+
+export { connectIm } from './moduleHandler';
+export type { ChatCallbacks, HandlerOptions } from './options';
+export type {
+  CipherRecord,
+  CustomRecord,
+  MediaRecord,
+  RetractRecord,
+  SendableMessage,
+  SNSMediaMessage,
+  SNSMessage,
+  TextRecord,
+} from './messages';
+
+/** The IM client module. */
+export const IM = {
+  ModuleHandler,
+  SNSAudioMessage,
+  SNSCipherMessage,
+  SNSCustomMessage,
+  SNSFileMessage,
+  SNSImageMessage,
+  SNSRetractMessage,
+  SNSTextMessage,
+  SNSVideoMessage,
+};

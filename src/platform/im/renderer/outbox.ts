@@ -1,0 +1,69 @@
+import type { AnswerOf, RequestOf } from '../common/protocol';
+import { Refusal, type Connection } from './connection';
+import type { MessageCipher } from './cipher';
+
+type Errand = 'send' | 'retract';
+
+/** What must reach the server, however often the connection breaks. The server knows by the id what it has already. */
+export interface Item<Name extends Errand = Errand> {
+  name: Name;
+  messageId: string;
+  prepare(cipher: MessageCipher): RequestOf<Name> | Promise<RequestOf<Name>>;
+  /** Called once; without an answer when the server refused or the person signed out first. */
+  settle(answer?: AnswerOf<Name>): void;
+}
+
+/** Sends messages and recalls in the order in which they came, and again after a reconnect until each is answered. */
+export class Outbox {
+  readonly #items = new Map<string, Item>();
+  #connection?: Connection;
+  #cipher?: MessageCipher;
+  #previous: Promise<void> = Promise.resolve();
+
+  /** The same errand for the same message is taken once while it waits. */
+  add<Name extends Errand>(item: Item<Name>): void {
+    const key = `${item.name} ${item.messageId}`;
+    if (this.#items.has(key)) return;
+    this.#items.set(key, item as Item);
+    this.#queue(key, item as Item);
+  }
+
+  connect(connection: Connection, cipher: MessageCipher): void {
+    this.#connection = connection;
+    this.#cipher = cipher;
+    this.#previous = Promise.resolve();
+    for (const [key, item] of this.#items) this.#queue(key, item);
+  }
+
+  /** Nothing more is sent. */
+  end(): void {
+    const items = [...this.#items.values()];
+    this.#items.clear();
+    this.#connection = undefined;
+    for (const item of items) item.settle();
+  }
+
+  #queue(key: string, item: Item): void {
+    const connection = this.#connection;
+    const cipher = this.#cipher;
+    if (!connection || !cipher) return;
+    const settle = (answer?: AnswerOf<Errand>) => {
+      if (this.#items.get(key) === item && this.#items.delete(key))
+        item.settle(answer as AnswerOf<'send'> & AnswerOf<'retract'>);
+    };
+    // A lost connection leaves the item for the next one.
+    const failed = (error: unknown) => {
+      if (connection.isOpen || error instanceof Refusal) settle();
+    };
+    this.#previous = this.#previous.then(async () => {
+      if (!connection.isOpen) return;
+      try {
+        const request = await item.prepare(cipher);
+        // Not awaited: the next one follows at once.
+        connection.request(item.name, request).then(settle, failed);
+      } catch (error) {
+        failed(error);
+      }
+    });
+  }
+}

@@ -1,0 +1,155 @@
+import { CLOSE_CODE } from '../common/protocol';
+import { CONNECTION_CODE, type AccountInfo, type ConnectionFailure } from '../common/types';
+import { Connection, type PageLine } from './connection';
+
+/** Milliseconds between two tries: each pause is twice the one before. */
+const FIRST_PAUSE = 500;
+const LONGEST_PAUSE = 30_000;
+/** An expired token normally ends this pause sooner, by being replaced. */
+const TOKEN_PAUSE = 5 * 60_000;
+
+interface SessionEvents {
+  connected(connection: Connection, times: { retractTime: number; editTime: number }): void;
+  failed(failure: ConnectionFailure): void;
+}
+
+class LoginRefused extends Error {
+  constructor(readonly failure: ConnectionFailure) {
+    super(`The login was refused with code ${failure.code}`);
+  }
+}
+
+/**
+ * One signing in, from `login` to `logout`, over however many connections. It has one at a time and makes the next by
+ * itself. Lost connections, refused logins and failed tries that somebody asked for are told; its own failed tries not.
+ */
+export class Session {
+  readonly #line: PageLine;
+  readonly #events: SessionEvents;
+  readonly #id = crypto.randomUUID();
+  #account: AccountInfo;
+  #route: () => Promise<string>;
+  #connection?: Connection;
+  #accepted = false;
+  #connecting = false;
+  #asked = false;
+  #over = false;
+  #pause = FIRST_PAUSE;
+  #timer?: ReturnType<typeof setTimeout>;
+  #refusedToken?: string;
+
+  constructor(line: PageLine, account: AccountInfo, events: SessionEvents) {
+    this.#line = line;
+    this.#account = account;
+    this.#events = events;
+    this.#route = () => Promise.reject(new Error('No route is known'));
+  }
+
+  get uid(): string {
+    return this.#account.uid;
+  }
+
+  get connection(): Connection | undefined {
+    return this.#connection?.isOpen ? this.#connection : undefined;
+  }
+
+  /** Tries now; `route` gives the address of the route lookup. */
+  connect(route: () => Promise<string>): void {
+    this.#route = route;
+    this.#asked = true;
+    void this.#try();
+  }
+
+  renew(account: AccountInfo): void {
+    this.#account = account;
+    if (this.#refusedToken && this.#refusedToken !== account.accesstoken) void this.#try();
+  }
+
+  end(): void {
+    this.#over = true;
+    clearTimeout(this.#timer);
+    this.#connection?.close();
+  }
+
+  async #try(): Promise<void> {
+    if (this.#connecting || this.#over || this.connection) return;
+    this.#connecting = true;
+    clearTimeout(this.#timer);
+    const { accesstoken } = this.#account;
+    this.#refusedToken = undefined;
+    try {
+      const [connection, times] = await this.#open();
+      this.#connecting = false;
+      if (this.#over) {
+        connection.close();
+        return;
+      }
+      this.#connection = connection;
+      this.#accepted = true;
+      this.#asked = false;
+      this.#pause = FIRST_PAUSE;
+      void connection.ended.then((end) => this.#lost(end));
+      this.#events.connected(connection, times);
+    } catch (error) {
+      this.#connecting = false;
+      if (this.#over) return;
+      const failure = error instanceof LoginRefused ? error.failure : { code: CONNECTION_CODE.NOT_REACHED };
+      if (failure.code === CONNECTION_CODE.TOKEN_EXPIRED && this.#account.accesstoken !== accesstoken) {
+        void this.#try();
+        return;
+      }
+      const isTold = this.#asked || error instanceof LoginRefused;
+      this.#asked = false;
+      this.#goOn(failure, accesstoken);
+      if (isTold) this.#events.failed(failure);
+    }
+  }
+
+  async #open(): Promise<[Connection, { retractTime: number; editTime: number }]> {
+    const {
+      uid,
+      accesstoken: token,
+      module,
+      deviceId,
+      deviceCategory: category,
+      subDeviceCategory: subCategory,
+    } = this.#account;
+    const connection = await Connection.open(this.#line, module, await this.#route());
+    try {
+      const login = { uid, token, module, login: this.#id, again: this.#accepted, deviceId, category, subCategory };
+      const answer = await connection.request('login', login);
+      if (answer.refused === 0) return [connection, answer as Extract<typeof answer, { retractTime: number }>];
+      throw new LoginRefused({ code: answer.refused, peerSubDeviceCategory: (answer as { peer?: string }).peer });
+    } catch (error) {
+      connection.close();
+      throw error;
+    }
+  }
+
+  #lost({ code, reason }: { code: number; reason: string }): void {
+    if (this.#over) return;
+    const isElsewhere = code === CLOSE_CODE.SIGNED_IN_ELSEWHERE;
+    const failure: ConnectionFailure = isElsewhere
+      ? { code: CONNECTION_CODE.SIGNED_IN_ELSEWHERE, peerSubDeviceCategory: reason }
+      : { code: CONNECTION_CODE.LOST };
+    this.#goOn(failure);
+    this.#events.failed(failure);
+  }
+
+  /** Decides what follows before anybody hears of the failure: who hears may ask for the next try. */
+  #goOn({ code }: ConnectionFailure, token?: string): void {
+    if (code === CONNECTION_CODE.SIGNED_IN_ELSEWHERE) {
+      this.#over = true;
+      return;
+    }
+    let pause = TOKEN_PAUSE;
+    if (code === CONNECTION_CODE.TOKEN_EXPIRED) {
+      this.#refusedToken = token;
+    } else {
+      // Clients that lost the same server come back one after the other.
+      pause = this.#pause * (1 + Math.random() / 2);
+      this.#pause = Math.min(this.#pause * 2, LONGEST_PAUSE);
+    }
+    this.#timer = setTimeout(() => void this.#try(), pause);
+  }
+}

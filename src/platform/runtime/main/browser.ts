@@ -1,0 +1,209 @@
+import { type ChildProcess, spawn } from 'node:child_process';
+import { existsSync, mkdirSync, readlinkSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import type { Duplex } from 'node:stream';
+import { setTimeout as delay } from 'node:timers/promises';
+import { DevTools } from './devtools';
+import { findBrowser } from './findBrowser';
+
+/** Written before the first start: no question, bubble or bar of the browser's own. */
+const PREFERENCES = {
+  credentials_enable_service: false,
+  translate: { enabled: false },
+  autofill: { profile_enabled: false, credit_card_enabled: false },
+  search: { suggest_enabled: false },
+  safebrowsing: { enabled: false },
+  signin: { allowed: false },
+  browser: { custom_chrome_frame: false },
+  download_bubble: { partial_view_enabled: false },
+  profile: {
+    password_manager_enabled: false,
+    // Embedded pages of other hosts keep their log-in.
+    cookie_controls_mode: 0,
+    default_content_setting_values: { notifications: 2 },
+  },
+};
+
+const FLAGS: readonly (readonly [string, string?])[] = [
+  // Also removes the warning bars that some of the others bring.
+  ['test-type'],
+  ['class', 'orvane'],
+  ['no-first-run'],
+  ['no-default-browser-check'],
+  ['disable-default-apps'],
+  ['disable-extensions'],
+  ['disable-component-extensions-with-background-pages'],
+  ['disable-search-engine-choice-screen'],
+  ['disable-infobars'],
+  ['hide-crash-restore-bubble'],
+  ['disable-prompt-on-repost'],
+  ['password-store', 'basic'],
+  ['use-mock-keychain'],
+  // Shared memory is small in containers.
+  ['disable-dev-shm-usage'],
+  // Timers stay exact in covered and minimised windows.
+  ['disable-background-timer-throttling'],
+  ['disable-backgrounding-occluded-windows'],
+  ['disable-renderer-backgrounding'],
+  // The browser calls nobody by itself.
+  ['disable-background-networking'],
+  ['disable-breakpad'],
+  ['disable-crash-reporter'],
+  ['disable-client-side-phishing-detection'],
+  ['disable-component-update'],
+  ['disable-domain-reliability'],
+  ['disable-sync'],
+  ['metrics-recording-only'],
+  ['no-pings'],
+  ['gaia-url', 'http://127.0.0.1:9'],
+  // Without the second rule the browser tries ::1 first, where another user's program could wait for our cookie.
+  ['host-resolver-rules', 'MAP update.googleapis.com ~NOTFOUND,MAP *.localhost 127.0.0.1'],
+  [
+    'disable-features',
+    [
+      'Translate',
+      'MediaRouter',
+      'OptimizationHints',
+      // Else windows share a process when there are many.
+      'ProcessPerSiteUpToMainFrameThreshold',
+      'NetworkTimeServiceQuerying',
+      'AutofillServerCommunication',
+    ].join(','),
+  ],
+];
+
+/** One switch a name; lists given twice are joined. */
+function commandLine(flags: readonly (readonly [string, string?])[]): string[] {
+  const merged = new Map<string, string | undefined>();
+  for (const [name, value] of flags) {
+    const before = merged.get(name);
+    const isList = name === 'disable-features' || name === 'enable-features' || name.endsWith('-rules');
+    merged.set(name, isList && before && value ? `${before},${value}` : value);
+  }
+  return [...merged].map(([name, value]) => (value === undefined ? `--${name}` : `--${name}=${value}`));
+}
+
+function needBrowser(): string {
+  const program = findBrowser();
+  if (program) return program;
+  const named = process.env.ORVANE_BROWSER;
+  throw new Error(
+    named
+      ? `ORVANE_BROWSER names "${named}", which is not a program.`
+      : 'No browser found. Install Chromium, Google Chrome or Microsoft Edge, or name one in the environment variable ORVANE_BROWSER.',
+  );
+}
+
+export interface BrowserOptions {
+  /** Folder of the browser's own data. */
+  profile: string;
+  headless: boolean;
+  debuggingPort?: number;
+  switches?: readonly (readonly [string, string?])[];
+}
+
+/** The browser's process. It ends when the controller does, however that ends: its pipe breaks. */
+export class Browser {
+  readonly devtools: DevTools;
+  /** Settles when the process has ended; never fails. */
+  readonly ended: Promise<void>;
+  readonly #process: ChildProcess;
+  readonly #program = needBrowser();
+  #isEnded = false;
+  #lastWords = '';
+
+  constructor(private readonly options: BrowserOptions) {
+    const preferences = join(options.profile, 'Default', 'Preferences');
+    if (!existsSync(preferences)) {
+      mkdirSync(join(options.profile, 'Default'), { recursive: true });
+      writeFileSync(preferences, JSON.stringify(PREFERENCES));
+    }
+    const flags: (readonly [string, string?])[] = [...FLAGS, ['no-startup-window'], ['remote-debugging-pipe']];
+    if (options.headless) flags.push(['headless', 'new'], ['mute-audio']);
+    if (options.debuggingPort !== undefined) flags.push(['remote-debugging-port', String(options.debuggingPort)]);
+    this.#process = spawn(
+      this.#program,
+      [...this.#profileFlags(), ...commandLine([...flags, ...(options.switches ?? [])])],
+      // A group of its own: Ctrl+C in a terminal is for the controller, which then ends the browser.
+      { stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'], detached: process.platform !== 'win32' },
+    );
+    this.#process.stderr?.on('data', (text: Buffer) => {
+      this.#lastWords = (this.#lastWords + text.toString()).slice(-2000);
+    });
+    const [, , , output, input] = this.#process.stdio;
+    this.devtools = new DevTools(output as Duplex, input as Duplex);
+    this.ended = new Promise((resolve) => {
+      const end = (reason: string) => {
+        this.#isEnded = true;
+        this.devtools.end(reason);
+        resolve();
+      };
+      this.#process.once('error', (error) => end(`the browser can't be started: ${error.message}`));
+      this.#process.once('exit', (code, signal) => end(`the browser has ended (${signal ?? code}) ${this.#lastWords.trim()}`));
+    });
+  }
+
+  get isEnded(): boolean {
+    return this.#isEnded;
+  }
+
+  /** Opens a window without tabs and address bar, by a second process that hands the address over and ends. */
+  async openAppWindow(address: string): Promise<void> {
+    await this.#isReachable();
+    const messenger = spawn(this.#program, [...this.#profileFlags(), '--test-type', `--app=${address}`], { stdio: 'ignore' });
+    await new Promise<void>((resolve, reject) => {
+      messenger.once('error', reject);
+      messenger.once('exit', (code) => (code ? reject(new Error(`The browser opens no window (${code}).`)) : resolve()));
+    });
+  }
+
+  /** Ends the browser without asking its pages. */
+  async quit(): Promise<void> {
+    if (this.#isEnded) return;
+    this.devtools.browser.post('Browser.close');
+    const patience = new AbortController();
+    const timeout = delay(3000, 'late', { signal: patience.signal, ref: false }).catch(() => 'ended');
+    if ((await Promise.race([this.ended, timeout])) === 'late') this.#kill();
+    patience.abort();
+    await this.ended;
+  }
+
+  #kill(): void {
+    const { pid } = this.#process;
+    if (pid === undefined) return;
+    try {
+      process.kill(process.platform === 'win32' ? pid : -pid, 'SIGKILL');
+    } catch {
+      // It has ended meanwhile.
+    }
+  }
+
+  #profileFlags(): string[] {
+    const flags = [`--user-data-dir=${this.options.profile}`];
+    // The browser refuses to run as root otherwise.
+    if (process.getuid?.() === 0) flags.push('--no-sandbox');
+    return flags;
+  }
+
+  /**
+   * A second process would become the browser itself if the first didn't hold
+   * the profile yet. The first one takes it long before it answers, and keeps
+   * what it is asked meanwhile; where that can't be seen, its first answer tells.
+   */
+  async #isReachable(): Promise<void> {
+    const answered = this.devtools.browser.send('Browser.getVersion').then(() => true);
+    // Told by the second process, if that goes first.
+    answered.catch(() => {});
+    const lock = join(this.options.profile, 'SingletonLock');
+    const isHeld = () => {
+      try {
+        return readlinkSync(lock).endsWith(`-${this.#process.pid}`) && existsSync(join(this.options.profile, 'SingletonSocket'));
+      } catch {
+        return false;
+      }
+    };
+    while (!isHeld()) {
+      if (await Promise.race([answered, delay(5, false)])) return;
+    }
+  }
+}

@@ -1,0 +1,294 @@
+import { execFileSync, spawn } from 'node:child_process';
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { request } from 'node:http';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { build } from 'vite';
+import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
+import { WebSocket } from 'ws';
+import { channel } from '../common/channel';
+import { LINE_PATH, PROTOCOL } from '../common/wire';
+import { startRuntime } from './index';
+import type { BrowserRuntime } from './runtime';
+import type { AppWindow, WindowOptions } from './types';
+import type { BrowserWindow } from './window';
+
+const folder = mkdtempSync(join(tmpdir(), 'orvane-runtime-'));
+const pages = join(folder, 'pages');
+const log = { info: vi.fn(), warn: vi.fn(), error: vi.fn() };
+let userData: string;
+let runtime: BrowserRuntime;
+
+const start = async () => (await startRuntime({ userData, pages, headless: true, log })) as BrowserRuntime;
+
+async function open(options: Partial<WindowOptions> = {}): Promise<AppWindow> {
+  const window = await runtime.openWindow({ kind: 'main', path: 'index.html', width: 640, height: 480, ...options });
+  await new Promise<void>((ready) => window.once('ready', ready));
+  // Its scripts have run to their end.
+  await run(window, 'connected');
+  return window;
+}
+
+const sessionOf = (window: AppWindow) => runtime['browser'].devtools.session((window as BrowserWindow).sessionId!);
+
+/** Runs a script in a window's page, where `runtime` is its line. */
+async function run<T>(window: AppWindow, expression: string): Promise<T> {
+  const options = { expression, awaitPromise: true, returnByValue: true, userGesture: true };
+  const { result, exceptionDetails } = await sessionOf(window).send('Runtime.evaluate', options);
+  if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text);
+  return result.value as T;
+}
+
+const processes = () => execFileSync('ps', ['-eo', 'args'], { encoding: 'utf8' }).split('\n').filter((line) => line.includes(userData));
+
+beforeAll(async () => {
+  const bundle = (entry: string, fileName: string, ssr: boolean) =>
+    build({
+      configFile: false,
+      ssr: { noExternal: true },
+      logLevel: 'error',
+      build: {
+        ssr,
+        outDir: pages,
+        emptyOutDir: false,
+        lib: { entry: join(import.meta.dirname, entry), formats: ['es'] },
+        rolldownOptions: { output: { entryFileNames: `${fileName}.js` } },
+      },
+    });
+  await bundle('../renderer/index.ts', 'runtime', false);
+  await bundle('index.ts', 'controller', true);
+  writeFileSync(join(pages, 'index.html'), '<!doctype html><title>Test</title><script type="module" src="page.js"></script>');
+  writeFileSync(
+    join(pages, 'page.js'),
+    `import { connect } from './runtime.js';
+    self.received = [];
+    self.connected = connect().then((line) => {
+      self.runtime = line;
+      line.on({ name: 'news' }, (...news) => received.push(...news));
+    });`,
+  );
+  writeFileSync(join(folder, 'private.txt'), 'private');
+});
+
+beforeEach(async () => {
+  userData = mkdtempSync(join(folder, 'user-'));
+  vi.clearAllMocks();
+  runtime = await start();
+});
+
+afterEach(() => runtime.quit());
+
+afterAll(() => rmSync(folder, { recursive: true, force: true }));
+
+describe('windows', () => {
+  test('move, minimise, maximise and come back', async () => {
+    const window = await open({ x: 20, y: 30 });
+    await vi.waitFor(async () => expect(await run(window, '[innerWidth, innerHeight]')).toEqual([640, 480]));
+    window.setBounds({ x: 50, y: 60, width: 700, height: 500 });
+    await vi.waitFor(async () => expect(await run(window, '[screenX, screenY]')).toEqual([50, 60]));
+    expect(window.getBounds()).toEqual({ x: 50, y: 60, width: 700, height: 500 });
+    const events: string[] = [];
+    for (const event of ['minimise', 'restore', 'maximise', 'unmaximise', 'hide', 'show'] as const) {
+      window.on(event, () => events.push(event));
+    }
+    const steps = [
+      [() => window.minimise(), () => window.isMinimised],
+      [() => window.restore(), () => !window.isMinimised],
+      [() => window.maximise(), () => window.isMaximised],
+      [() => window.restore(), () => !window.isMaximised],
+      [() => window.hide(), () => window.isMinimised && !window.isVisible],
+      [() => window.show(), () => !window.isMinimised && window.isVisible],
+    ] as const;
+    for (const [act, isDone] of steps) {
+      act();
+      await vi.waitUntil(isDone);
+    }
+    expect(events).toEqual(['minimise', 'restore', 'maximise', 'unmaximise', 'hide', 'minimise', 'show', 'restore']);
+  });
+
+  test('close when nobody keeps them, and the browser outlives the last one', async () => {
+    const window = await open();
+    const empty = vi.fn();
+    runtime.on('allWindowsClosed', empty);
+    const keep = window.on('close', (event) => event.preventDefault());
+    const asked = new Promise<void>((resolve) => window.once('close', () => resolve()));
+    // As the person does it.
+    sessionOf(window).post('Page.close');
+    await asked;
+    expect(await run(window, 'document.title')).toBe('Test');
+    keep();
+    const closed = new Promise<void>((resolve) => window.once('closed', resolve));
+    sessionOf(window).post('Page.close');
+    await closed;
+    expect([window.isDestroyed, runtime.windows.length, empty.mock.calls.length]).toEqual([true, 0, 1]);
+    expect(await run(await open(), 'document.title')).toBe('Test');
+  });
+
+  test('get their values anew with each load', async () => {
+    let loads = 0;
+    const window = await open({ kind: 'tool', route: '/a', handOver: () => ({ loads: ++loads }) });
+    const hello = 'connected.then(() => [runtime.windowId, runtime.kind, runtime.handed.loads, location.hash])';
+    expect(await run(window, hello)).toEqual([window.id, 'tool', 1, '#/a']);
+    await window.load(undefined, '/b');
+    expect(await run(window, hello)).toEqual([window.id, 'tool', 2, '#/b']);
+    const loaded = new Promise<void>((resolve) => window.once('loaded', resolve));
+    await run(window, 'void setTimeout(() => location.reload())');
+    await loaded;
+    expect(await run(window, hello)).toEqual([window.id, 'tool', 3, '#/b']);
+  });
+
+  test.each([
+    ['navigationRefused', `location.href = 'https://elsewhere.example/'`, 'https://elsewhere.example/'],
+    ['navigationRefused', `location.href = '/page.js'`, expect.stringMatching(/page\.js$/)],
+    ['newWindowRefused', `open('https://elsewhere.example/')`, 'https://elsewhere.example/'],
+    ['newWindowRefused', `open(location.href)`, expect.stringMatching(/index\.html/)],
+  ] as const)('%s: %s', async (event, script, address) => {
+    const window = await open();
+    const refused = new Promise((resolve) => window.once(event, resolve));
+    await run(window, `void (${script})`);
+    expect(await refused).toEqual({ address });
+    await vi.waitFor(async () => {
+      const { targetInfos } = await runtime['browser'].devtools.browser.send('Target.getTargets');
+      expect(targetInfos.filter(({ type }) => type === 'page')).toHaveLength(1);
+    });
+    expect(await run(window, 'connected.then(() => location.pathname)')).toBe('/index.html');
+  });
+
+  test('that crash leave the others, end what was under way, and can be loaded again', async () => {
+    const [first, second] = [await open(), await open()];
+    const crashed = new Promise((resolve) => first.once('crashed', resolve));
+    const pending = expect(run(first, 'new Promise(() => {})')).rejects.toThrow('crashed');
+    sessionOf(first).post('Page.crash');
+    await pending;
+    await crashed;
+    expect(await run(second, 'document.title')).toBe('Test');
+    await first.load();
+    expect(await run(first, 'connected.then(() => runtime.windowId)')).toBe(first.id);
+  });
+});
+
+describe('messages', () => {
+  const news = channel<[string]>('news');
+
+  test('reach only the page they are for, and wait until it is connected', async () => {
+    const first = await runtime.openWindow({ kind: 'main', path: 'index.html', width: 640, height: 480 });
+    first.page.send(news, 'early');
+    const second = await open();
+    first.page.send(news, 'late');
+    await vi.waitFor(async () => expect(await run(first, 'self.received')).toEqual(['early', 'late']));
+    expect(await run(second, 'received')).toEqual([]);
+  });
+
+  test('are answered exactly once, in each way', async () => {
+    const window = await open();
+    runtime.messages.answer(channel<[number, number], number>('add'), async (_, a, b) => a + b);
+    runtime.messages.answer(channel('fail'), () => {
+      throw Object.assign(new Error('No room'), { code: 'ENOSPC' });
+    });
+    runtime.messages.answer(channel('others'), () => {}, { from: ['other'] });
+    runtime.messages.answer(channel('hang'), () => new Promise<void>(() => {}));
+    const outcome = (call: string) => `${call}.then((value) => ['answer', value], ({ message, code }) => [code, message])`;
+    const now = (name: string) => `(async () => runtime.askNow({ name: '${name}' }, 2, 3))()`;
+    for (const way of [(name: string) => `runtime.ask({ name: '${name}' }, 2, 3)`, now]) {
+      expect(await run(window, outcome(way('add')))).toEqual(['answer', 5]);
+      expect(await run(window, outcome(way('fail')))).toEqual(['ENOSPC', 'No room']);
+      expect(await run(window, outcome(way('others')))).toEqual(['REFUSED', expect.any(String)]);
+      expect(await run(window, outcome(way('unknown')))).toEqual(['REFUSED', expect.any(String)]);
+    }
+    const hanging = run(window, outcome(`runtime.ask({ name: 'hang' })`));
+    await run(window, `runtime.ask({ name: 'add' }, 1, 1)`);
+    (window as BrowserWindow).page.end();
+    expect(await hanging).toEqual(['LINE_BROKEN', expect.any(String)]);
+    // Connected again at once.
+    expect(await run(window, outcome(`runtime.ask({ name: 'add' }, 2, 3)`))).toEqual(['answer', 5]);
+  });
+});
+
+describe('strangers', () => {
+  const get = (path: string, headers: Record<string, string>) =>
+    new Promise<[status: number | undefined, body: string]>((resolve, reject) => {
+      const { port } = new URL(runtime.server.origin);
+      request({ host: '127.0.0.1', port, path, headers }, async (response) => {
+        resolve([response.statusCode, (await response.toArray()).join('')]);
+      })
+        .on('error', reject)
+        .end();
+    });
+
+  test('get no pages, and our browser gets no file beside them', async () => {
+    await open();
+    const { host } = new URL(runtime.server.origin);
+    const cookie = `${runtime.server.cookie.name}=${runtime.server.cookie.value}`;
+    const cases: [path: string, headers: Record<string, string>, status: number][] = [
+      ['/index.html', { host, cookie }, 200],
+      ['/index.html', { host }, 403],
+      ['/index.html', { host, cookie: `${cookie}x` }, 403],
+      ['/index.html', { cookie }, 404],
+      ['/../private.txt', { host, cookie }, 404],
+      ['/%2e%2e/private.txt', { host, cookie }, 404],
+      ['/..%2fprivate.txt', { host, cookie }, 404],
+      ['/%00', { host, cookie }, 404],
+      ['/%', { host, cookie }, 400],
+    ];
+    for (const [path, headers, status] of cases) {
+      const [given, body] = await get(path, headers);
+      expect([path, given, body.includes('private')]).toEqual([path, status, false]);
+    }
+  });
+
+  test('get no line, and senseless messages are refused', async () => {
+    const window = (await open()) as BrowserWindow;
+    const { origin, cookie } = runtime.server;
+    const ours = {
+      host: new URL(origin).host,
+      origin,
+      cookie: `${cookie.name}=${cookie.value}`,
+      protocols: [PROTOCOL, window.page.secret],
+    };
+    const connect = ({ protocols, ...headers }: typeof ours) =>
+      new WebSocket(`ws://127.0.0.1:${new URL(origin).port}${LINE_PATH}`, protocols, { headers });
+    for (const wrong of [
+      { host: new URL(runtime.server.originOf('frames.localhost')).host },
+      { origin: runtime.server.originOf('frames.localhost') },
+      { cookie: '' },
+      { protocols: [PROTOCOL, 'a'.repeat(43)] },
+      { protocols: [PROTOCOL] },
+    ]) {
+      const error = await new Promise<Error>((resolve) => connect({ ...ours, ...wrong }).once('error', resolve));
+      expect([wrong, error.message]).toEqual([wrong, expect.stringContaining('403')]);
+    }
+    const echo = vi.fn();
+    runtime.messages.on(channel<[unknown]>('echo'), echo);
+    const line = connect(ours);
+    expect(JSON.parse(String(await new Promise((resolve) => line.once('message', resolve))))[0]).toBe('hello');
+    const senseless = ['', '{', '7', 'null', '[]', '["send"]', '["send","echo",1]', '["ask","1","echo",[]]', '["other","echo",[]]'];
+    for (const text of senseless) line.send(text);
+    line.send('["send","unknown",[]]');
+    line.send('["send","echo",["sense"]]');
+    await vi.waitFor(() => expect(echo.mock.calls).toEqual([[window.page, 'sense']]));
+    expect(log.warn.mock.calls.filter(([text]) => /^refused .*message/.test(String(text)))).toHaveLength(senseless.length + 1);
+    const broken = new Promise((resolve) => line.once('close', resolve));
+    line.send(Buffer.alloc(64 * 1024 * 1024, ' '), { binary: false });
+    expect(await broken).toBe(1009);
+  });
+});
+
+test('the browser ends with a controller that was killed, and the next start works', async () => {
+  await runtime.quit();
+  await vi.waitFor(() => expect(processes()).toEqual([]));
+  const script = `
+    import { startRuntime } from ${JSON.stringify(join(pages, 'controller.js'))};
+    const log = { info() {}, warn() {}, error() {} };
+    const runtime = await startRuntime({ userData: ${JSON.stringify(userData)}, pages: ${JSON.stringify(pages)}, headless: true, log });
+    const window = await runtime.openWindow({ kind: 'main', path: 'index.html', width: 640, height: 480 });
+    window.once('ready', () => console.log('ready'));`;
+  const controller = spawn(process.execPath, ['--input-type=module', '-e', script], {
+    stdio: ['ignore', 'pipe', 'inherit'],
+  });
+  await new Promise((resolve) => controller.stdout.once('data', resolve));
+  expect(processes().length).toBeGreaterThan(1);
+  controller.kill('SIGKILL');
+  await vi.waitFor(() => expect(processes()).toEqual([]), { timeout: 10_000 });
+  runtime = await start();
+  expect(await run(await open(), 'document.title')).toBe('Test');
+});

@@ -1,0 +1,258 @@
+import type { DefinedInterface, MessageBus, Variant } from 'dbus-native';
+import { Events } from '../common/events';
+import type { Dispose, RuntimeLog, Tray, TrayEvents, TrayItem, TrayOptions } from './types';
+
+/** Width, height and the pixels, row by row, each as alpha, red, green and blue. */
+export type Pixmap = [width: number, height: number, pixels: Buffer];
+
+export interface TrayHost {
+  /** The picture's pixels at the given size; nothing if it can't be read. */
+  readPicture(picture: Buffer, size: number): Promise<Pixmap | undefined>;
+  log: RuntimeLog;
+}
+
+const WATCHER = 'org.kde.StatusNotifierWatcher';
+const ITEM = 'org.kde.StatusNotifierItem';
+const ITEM_PATH = '/StatusNotifierItem';
+const MENU_PATH = '/MenuBar';
+const NOTIFICATIONS = 'org.freedesktop.Notifications';
+
+const SIZE = 48;
+const EMPTY: Pixmap = [1, 1, Buffer.alloc(4)];
+
+/** The tray of Linux desktops: an item that the desktop's panel finds on the session bus and draws itself. */
+export class SessionTray implements Tray {
+  readonly #events: Events<TrayEvents>;
+  readonly #pixmaps = new WeakMap<Buffer, Promise<Pixmap | undefined>>();
+  #bus: MessageBus | undefined;
+  #item: DefinedInterface | undefined;
+  #menuInterface: DefinedInterface | undefined;
+  #picture: Buffer | null;
+  #pixmap = EMPTY;
+  #menu: readonly TrayItem[];
+  #revision = 1;
+  #balloon = 0;
+  #isShown = false;
+  #isDestroyed = false;
+
+  constructor(
+    private readonly options: TrayOptions,
+    private readonly host: TrayHost,
+  ) {
+    this.#events = new Events((error) => host.log.error('event of the tray:', error));
+    this.#picture = options.icon;
+    this.#menu = options.menu ?? [];
+  }
+
+  get isShown(): boolean {
+    return this.#isShown;
+  }
+
+  get picture(): Buffer | null {
+    return this.#picture;
+  }
+
+  set picture(picture: Buffer | null) {
+    this.#picture = picture;
+    void this.#draw();
+  }
+
+  get menu(): readonly TrayItem[] {
+    return this.#menu;
+  }
+
+  set menu(menu: readonly TrayItem[]) {
+    this.#menu = menu;
+    this.#menuInterface?.emit.LayoutUpdated?.(++this.#revision, 0);
+  }
+
+  on<E extends keyof TrayEvents>(event: E, listener: (...args: TrayEvents[E]) => void): Dispose {
+    return this.#events.on(event, listener);
+  }
+
+  destroy(): void {
+    this.#isDestroyed = true;
+    this.#isShown = false;
+    void this.#bus?.close();
+    this.#bus = undefined;
+  }
+
+  /** Without a session bus, or a panel on it, the tray stays out of sight. */
+  async open(): Promise<void> {
+    const { createClient, defineInterface, Variant } = await import('dbus-native');
+    const bus = createClient();
+    bus.connection.on('error', (error) => this.host.log.warn('session bus:', error.message));
+    bus.connection.on('close', () => {
+      this.#isShown = false;
+      this.#bus = undefined;
+    });
+    this.#item = defineInterface(this.#describeItem());
+    this.#menuInterface = defineInterface(this.#describeMenu(Variant));
+    await bus.export(ITEM_PATH, this.#item);
+    await bus.export(MENU_PATH, this.#menuInterface);
+    const name = `${ITEM}-${process.pid}-1`;
+    await bus.ownName(name);
+    if (this.#isDestroyed) return void bus.close();
+    this.#bus = bus;
+    await this.#draw();
+
+    const hear = async (sender: string, path: string, member: string, listener: (body: unknown[]) => void) => {
+      bus.signals.on(bus.mangle(path, sender, member), listener);
+      await bus.addMatch(`type='signal',interface='${sender}',member='${member}'`);
+    };
+    await hear('org.freedesktop.DBus', '/org/freedesktop/DBus', 'NameOwnerChanged', ([changed]) => {
+      if (changed === WATCHER) void this.#register(name);
+    });
+    await hear(WATCHER, '/StatusNotifierWatcher', 'StatusNotifierHostRegistered', () => void this.#register(name));
+    await hear(NOTIFICATIONS, '/org/freedesktop/Notifications', 'ActionInvoked', ([id]) => {
+      if (id === this.#balloon) this.#events.emit('click');
+    });
+    await this.#register(name);
+  }
+
+  showBalloon({ title, text, picture }: { title: string; text: string; picture: Buffer }): void {
+    this.#notify(title, text, picture).catch((error: Error) => this.host.log.warn('balloon:', error.message));
+  }
+
+  async #notify(title: string, text: string, picture: Buffer): Promise<void> {
+    const bus = this.#bus;
+    if (!bus) return;
+    const { Variant } = await import('dbus-native');
+    const [width, height, pixels] = await this.#read(picture);
+    const image = [width, height, 4 * width, true, 8, 4, toRgba(pixels)];
+    const hints = { 'image-data': new Variant('(iiibiiay)', image), 'desktop-entry': new Variant('s', 'orvane') };
+    this.#balloon = await bus.invoke<number>({
+      destination: NOTIFICATIONS,
+      path: '/org/freedesktop/Notifications',
+      interface: NOTIFICATIONS,
+      member: 'Notify',
+      signature: 'susssasa{sv}i',
+      // The text may hold markup there; here it is only text.
+      body: [this.options.title, this.#balloon, '', title, escapeMarkup(text), ['default', ''], hints, -1],
+    });
+  }
+
+  /** The panel's side may start later than the application, or again. */
+  async #register(name: string): Promise<void> {
+    const call = <T>(from: string, member: string, signature: string, body: string[]) =>
+      this.#bus?.invoke<T>({ destination: WATCHER, path: '/StatusNotifierWatcher', interface: from, member, signature, body });
+    try {
+      await call(WATCHER, 'RegisterStatusNotifierItem', 's', [name]);
+      // Without a host nobody draws what the watcher has registered.
+      const hasHost = await call('org.freedesktop.DBus.Properties', 'Get', 'ss', [WATCHER, 'IsStatusNotifierHostRegistered']);
+      this.#isShown = Boolean(hasHost) && !this.#isDestroyed;
+    } catch {
+      this.#isShown = false;
+    }
+  }
+
+  async #draw(): Promise<void> {
+    const picture = this.#picture;
+    const pixmap = picture ? await this.#read(picture) : EMPTY;
+    if (this.#picture !== picture) return;
+    this.#pixmap = pixmap;
+    if (this.#bus) this.#item?.emit.NewIcon?.();
+  }
+
+  async #read(picture: Buffer): Promise<Pixmap> {
+    let pixmap = this.#pixmaps.get(picture);
+    if (!pixmap) this.#pixmaps.set(picture, (pixmap = this.host.readPicture(picture, SIZE)));
+    const { icon } = this.options;
+    return (await pixmap) ?? (picture === icon ? EMPTY : this.#read(icon));
+  }
+
+  #describeItem() {
+    const { title } = this.options;
+    const fixed = (type: string, value: unknown) => ({ type, access: 'read' as const, value });
+    const click = { in: { x: 'i', y: 'i' }, handler: () => this.#events.emit('click') };
+    return {
+      name: ITEM,
+      methods: {
+        Activate: click,
+        SecondaryActivate: click,
+        ContextMenu: { in: { x: 'i', y: 'i' }, handler: () => undefined },
+        Scroll: { in: { delta: 'i', orientation: 's' }, handler: () => undefined },
+      },
+      properties: {
+        Category: fixed('s', 'Communications'),
+        Id: fixed('s', 'orvane'),
+        Title: fixed('s', title),
+        Status: fixed('s', 'Active'),
+        IconName: fixed('s', ''),
+        IconPixmap: { type: 'a(iiay)', access: 'read' as const, get: () => [this.#pixmap] },
+        ToolTip: fixed('(sa(iiay)ss)', ['', [], title, '']),
+        ItemIsMenu: fixed('b', false),
+        Menu: fixed('o', MENU_PATH),
+      },
+      signals: { NewIcon: {} },
+    };
+  }
+
+  /** Item 0 is the menu itself; its items follow by their place. */
+  #describeMenu(TypedValue: typeof Variant) {
+    const properties = (id: number) => {
+      const label = this.#menu[id - 1]?.label;
+      if (label === undefined) return { 'children-display': new TypedValue('s', 'submenu') };
+      // A single underscore marks the letter that works as a key.
+      return { label: new TypedValue('s', label.replaceAll('_', '__')) };
+    };
+    const ids = () => this.#menu.map((_item, index) => index + 1);
+    const event = (id: number, name: string) => {
+      if (name === 'clicked') this.#menu[id - 1]?.click();
+    };
+    return {
+      name: 'com.canonical.dbusmenu',
+      methods: {
+        GetLayout: {
+          in: { parentId: 'i', recursionDepth: 'i', propertyNames: 'as' },
+          out: { revision: 'u', layout: '(ia{sv}av)' },
+          handler: ({ parentId }: { parentId: number }) => ({
+            revision: this.#revision,
+            layout: [
+              parentId,
+              properties(parentId),
+              parentId === 0 ? ids().map((id) => new TypedValue('(ia{sv}av)', [id, properties(id), []])) : [],
+            ],
+          }),
+        },
+        GetGroupProperties: {
+          in: { ids: 'ai', propertyNames: 'as' },
+          out: { properties: 'a(ia{sv})' },
+          handler: ({ ids: wanted }: { ids: number[] }) =>
+            (wanted.length > 0 ? wanted : [0, ...ids()]).map((id) => [id, properties(id)]),
+        },
+        Event: {
+          in: { id: 'i', eventId: 's', data: 'v', timestamp: 'u' },
+          handler: ({ id, eventId }: { id: number; eventId: string }) => event(id, eventId),
+        },
+        EventGroup: {
+          in: { events: 'a(isvu)' },
+          out: { idErrors: 'ai' },
+          handler: ({ events }: { events: [id: number, eventId: string][] }) => {
+            for (const [id, eventId] of events) event(id, eventId);
+            return [];
+          },
+        },
+        AboutToShow: { in: { id: 'i' }, out: { needUpdate: 'b' }, handler: () => false },
+        AboutToShowGroup: {
+          in: { ids: 'ai' },
+          out: { updatesNeeded: 'ai', idErrors: 'ai' },
+          handler: () => ({ updatesNeeded: [], idErrors: [] }),
+        },
+      },
+      properties: {
+        Version: { type: 'u', access: 'read' as const, value: 3 },
+        Status: { type: 's', access: 'read' as const, value: 'normal' },
+      },
+      signals: { LayoutUpdated: { args: { revision: 'u', parent: 'i' } } },
+    };
+  }
+}
+
+function toRgba(argb: Buffer): Buffer {
+  const rgba = Buffer.from(argb);
+  for (let at = 0; at < argb.length; at += 4) rgba.writeUInt32BE(((argb.readUInt32BE(at) << 8) | argb[at]!) >>> 0, at);
+  return rgba;
+}
+
+const escapeMarkup = (text: string) => text.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;');

@@ -1,0 +1,313 @@
+import type { IncomingMessage, ServerResponse } from 'node:http';
+import type { Channel, Dispose } from '../common/channel';
+
+export type { Dispose };
+
+export interface Bounds {
+  x: number;
+  y: number;
+  width: number;
+  height: number;
+}
+
+/** Limits that are left out don't hold. */
+export interface SizeLimits {
+  minWidth?: number;
+  minHeight?: number;
+  maxWidth?: number;
+  maxHeight?: number;
+}
+
+export interface WindowOptions extends SizeLimits {
+  /** Decides which channels the page may use (`Messages`). */
+  kind: string;
+  /** Page file below the served root, without a leading slash: "index.html". */
+  path: string;
+  /** Fragment of the address, which the page's router reads: "/conference/conferenceRoom". */
+  route?: string;
+  title?: string;
+  /** Content size. */
+  width: number;
+  height: number;
+  x?: number;
+  y?: number;
+  /** False removes the system's frame where the system allows it. */
+  frame?: boolean;
+  resizable?: boolean;
+  alwaysOnTop?: boolean;
+  skipTaskbar?: boolean;
+  /** False keeps the window hidden until `show`. */
+  show?: boolean;
+  parent?: AppWindow;
+  /** The display stays awake while the window can be seen. */
+  keepsDisplayAwake?: boolean;
+  /** The page may use no channels but those that name its kind. */
+  confined?: boolean;
+  /** Values that the page gets when it connects, asked anew at each load. */
+  handOver?: () => Record<string, unknown> | Promise<Record<string, unknown>>;
+}
+
+export interface LoadFailure {
+  code: number;
+  text: string;
+}
+
+export interface WindowEvents {
+  /** The page has connected for the first time and can be shown. */
+  ready: [];
+  /** Every time the page's document has loaded. */
+  loaded: [];
+  loadFailed: [LoadFailure];
+  /** The person or the system asks to close the window; `preventDefault` keeps it. */
+  close: [{ preventDefault(): void }];
+  closed: [];
+  focus: [];
+  blur: [];
+  maximise: [];
+  unmaximise: [];
+  minimise: [];
+  restore: [];
+  show: [];
+  hide: [];
+  /** The page's process has gone; calls into it fail until it is loaded again. */
+  crashed: [{ reason: string }];
+  /** Level 0 to 3: debug, info, warning, error. */
+  console: [{ level: 0 | 1 | 2 | 3; text: string }];
+  /** The page wanted to leave its address; it was refused. */
+  navigationRefused: [{ address: string }];
+  /** The page wanted to open a window; it was refused. */
+  newWindowRefused: [{ address: string }];
+}
+
+/** The page of a window, as a partner for messages. */
+export interface Page {
+  readonly id: number;
+  readonly kind: string;
+  readonly isConfined: boolean;
+  readonly window: AppWindow;
+  /** Sends one message. To a page that has gone it does nothing. */
+  send<Args extends readonly unknown[]>(channel: Channel<Args, unknown>, ...args: Args): void;
+}
+
+export type Wish = readonly [name: string, value: unknown];
+
+export interface AppWindow {
+  readonly id: number;
+  readonly kind: string;
+  readonly page: Page;
+  on<E extends keyof WindowEvents>(event: E, listener: (...args: WindowEvents[E]) => void): Dispose;
+  once<E extends keyof WindowEvents>(event: E, listener: (...args: WindowEvents[E]) => void): Dispose;
+  /** Loads the page again, or another of the application's pages (`path`, `route`). */
+  load(path?: string, route?: string): Promise<void>;
+  show(): void;
+  /** Shows without taking the focus. */
+  showInactive(): void;
+  hide(): void;
+  focus(): void;
+  /** As if the person closed it: raises `close`, which may keep it. */
+  close(): void;
+  /** Closes without asking. */
+  destroy(): void;
+  minimise(): void;
+  maximise(): void;
+  /** Back from minimised or maximised. */
+  restore(): void;
+  readonly isVisible: boolean;
+  readonly isMinimised: boolean;
+  readonly isMaximised: boolean;
+  readonly isFocused: boolean;
+  readonly isDestroyed: boolean;
+  /** Wishes that this system has no means for, in the order they came. */
+  readonly recorded: readonly Wish[];
+  getBounds(): Bounds;
+  setBounds(bounds: Partial<Bounds>): void;
+  /** Takes the place of the limits before. */
+  limitSize(limits: SizeLimits): void;
+  setAlwaysOnTop(on: boolean): void;
+  setFullScreen(on: boolean): void;
+  /** Draws the person's attention in the taskbar. */
+  flash(on: boolean): void;
+  /** Lays a page of another host over the window's own. It goes when that page is loaded again. */
+  openFrame(options: FrameOptions): Promise<Frame>;
+}
+
+/** The one object through which the pages of a frame reach the application. */
+export interface FrameBridge {
+  /** Its name in the page. */
+  name: string;
+  /** Functions that answer at once, each with a copy of its value. */
+  answers: Readonly<Record<string, unknown>>;
+  /** Functions whose argument reaches the application as a `call`. */
+  calls: readonly string[];
+  /** Pages of any other origin don't get the object, and their calls are refused. */
+  origins: readonly string[];
+}
+
+export interface FrameOptions {
+  /** `http` or `https`. */
+  address: string;
+  /** Names the frame for people who can't see it. */
+  title: string;
+  /** Pixels of the window's page that stay free above the frame. */
+  top: number;
+  bridge?: FrameBridge;
+}
+
+export interface FrameEvents {
+  /** Each time a document and all that belongs to it has loaded. */
+  loaded: [];
+  /** No load is under way any more. */
+  stopped: [];
+  loadFailed: [LoadFailure];
+  /** A page called one of the bridge's functions. */
+  call: [name: string, argument: unknown];
+  console: [{ text: string }];
+  /** A page wanted to open a window; it was refused. */
+  newWindow: [{ address: string }];
+}
+
+/** A page of another host over a window's own page, with no power but its bridge. */
+export interface Frame {
+  on<E extends keyof FrameEvents>(event: E, listener: (...args: FrameEvents[E]) => void): Dispose;
+  /** Frames are hidden at first. */
+  show(): void;
+  /** For the document that is shown now. */
+  insertStyle(css: string): Promise<void>;
+  /** Ends the frame; nothing is heard of it afterwards. */
+  remove(): void;
+}
+
+/** The page that sent a message. Known from its connection, never read from the content. */
+export type Sender = Page;
+
+export interface HandlerOptions {
+  /** The kinds of page that may use the channel. All that aren't confined if absent. */
+  from?: readonly string[];
+}
+
+/** Messages from pages. Whatever no handler covers is refused and logged. */
+export interface Messages {
+  /** One-way messages; several handlers may listen to one channel. */
+  on<Args extends readonly unknown[]>(
+    channel: Channel<Args, unknown>,
+    handler: (sender: Sender, ...args: Args) => void,
+    options?: HandlerOptions,
+  ): Dispose;
+  /** Requests, awaited (`ask`) or blocking (`askNow`) in the page; one handler a channel. */
+  answer<Args extends readonly unknown[], Reply>(
+    channel: Channel<Args, Reply>,
+    handler: (sender: Sender, ...args: Args) => Reply | Promise<Reply>,
+    options?: HandlerOptions,
+  ): Dispose;
+}
+
+export interface Cookie {
+  name: string;
+  value: string;
+  domain?: string;
+  path?: string;
+  secure?: boolean;
+  httpOnly?: boolean;
+  /** Seconds since 1970; a session cookie without it. */
+  expires?: number;
+}
+
+/** The browser's cookie jar, without the runtime's own cookie. */
+export interface Cookies {
+  /** All cookies that apply to the address. */
+  get(address: string): Promise<Cookie[]>;
+  set(address: string, cookie: Cookie): Promise<void>;
+  remove(address: string, name: string): Promise<void>;
+  /** Removes every cookie and all storage of pages at the address's origin. */
+  clearOrigin(address: string): Promise<void>;
+}
+
+/** Answers requests below a mounted path; `path` is what follows it, decoded. */
+export type RequestHandler = (request: IncomingMessage, response: ServerResponse, path: string) => void | Promise<void>;
+
+/** Serves pages and files to the runtime's windows. */
+export interface PageServer {
+  /** Host name of the application's own pages. Nothing but our browser is answered there. */
+  readonly host: string;
+  /**
+   * Serves a folder's files, or what a handler answers, below a path ("/emoji/").
+   * Any other host below "localhost" ("frames.localhost") is a foreign one: for
+   * embedded pages, without messages, and open to every program of this machine.
+   */
+  mount(host: string, prefix: string, source: string | RequestHandler): Dispose;
+  /** Scheme, host and port: "http://frames.localhost:20123". */
+  originOf(host: string): string;
+}
+
+export interface TrayItem {
+  label: string;
+  click(): void;
+}
+
+export interface TrayOptions {
+  title: string;
+  /** The usual picture, as its file's bytes: PNG, JPEG or another that the browser reads. */
+  icon: Buffer;
+  menu?: readonly TrayItem[];
+}
+
+export interface TrayEvents {
+  /** On the icon or on its balloon. */
+  click: [];
+}
+
+/** The application's place in the system tray. Where there is none, it keeps what it would show. */
+export interface Tray {
+  /** Whether the person can see it now; trays come and go with the desktop's panel. */
+  readonly isShown: boolean;
+  /** The picture in place of the icon: `null` is an empty place, one that can't be read the icon itself. */
+  picture: Buffer | null;
+  menu: readonly TrayItem[];
+  on<E extends keyof TrayEvents>(event: E, listener: (...args: TrayEvents[E]) => void): Dispose;
+  /** Tells something in a balloon, which takes the place of the one before. */
+  showBalloon(balloon: { title: string; text: string; picture: Buffer }): void;
+  destroy(): void;
+}
+
+export interface RuntimeLog {
+  info(...values: unknown[]): void;
+  warn(...values: unknown[]): void;
+  error(...values: unknown[]): void;
+}
+
+export interface RuntimeOptions {
+  /** Folder that holds everything of this person: browser profile, port, settings, logs. */
+  userData: string;
+  /** Folder whose files the pages are made of. */
+  pages: string;
+  headless?: boolean;
+  /** Opens the browser's own debugging port on the loopback address. */
+  debuggingPort?: number;
+  /** Further switches for the browser, without leading dashes: ["host-rules", "MAP …"]. */
+  switches?: readonly (readonly [string, string?])[];
+  /** Addresses besides `https` that pages may show pictures and media from: ["http://127.0.0.1:8080"]. */
+  sources?: readonly string[];
+  log: RuntimeLog;
+}
+
+/** The desktop runtime: windows, messages and the system's means. Nothing above it knows that a browser is there. */
+export interface Runtime {
+  readonly userData: string;
+  /** Folder whose files the pages are made of. */
+  readonly pages: string;
+  readonly messages: Messages;
+  readonly cookies: Cookies;
+  readonly server: PageServer;
+  readonly windows: readonly AppWindow[];
+  openWindow(options: WindowOptions): Promise<AppWindow>;
+  windowById(id: number): AppWindow | undefined;
+  /** Opens an address with the system's browser; `http` and `https` only. */
+  openExternally(address: string): Promise<void>;
+  /** One a run. */
+  openTray(options: TrayOptions): Tray;
+  /** Whether the system starts the application when the person logs on; `command` is the program and its arguments. */
+  openAtLogin(on: boolean, command: readonly string[]): Promise<void>;
+  on(event: 'allWindowsClosed' | 'quit', listener: () => void): Dispose;
+  /** Closes every window without asking and ends the browser. */
+  quit(): Promise<void>;
+}

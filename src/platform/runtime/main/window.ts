@@ -1,0 +1,560 @@
+import { randomUUID } from 'node:crypto';
+import type { Protocol } from 'devtools-protocol';
+import { Events } from '../common/events';
+import { type Notice, SECRET_PROPERTY } from '../common/wire';
+import type { DesktopState, DesktopWindows } from './desktop';
+import type { Session } from './devtools';
+import { Frames } from './frame';
+import { Line } from './line';
+import type { MessageTable } from './messages';
+import type { Pixmap } from './tray';
+import type {
+  AppWindow,
+  Bounds,
+  Dispose,
+  Frame,
+  FrameOptions,
+  RuntimeLog,
+  SizeLimits,
+  WindowEvents,
+  WindowOptions,
+  Wish,
+} from './types';
+
+export interface WindowHost {
+  /** The browser's own session. */
+  browser: Session;
+  table: MessageTable;
+  log: RuntimeLog;
+  /** Scheme, host and port of the application's pages. */
+  origin: string;
+  /** What only the desktop can do; absent where there is none. */
+  desktop?: () => Promise<DesktopWindows | undefined>;
+  closed(window: BrowserWindow): void;
+}
+
+type WindowState = Protocol.Browser.WindowState;
+
+const LEVELS: Partial<Record<Protocol.Runtime.ConsoleAPICalledEvent['type'], 0 | 2 | 3>> = {
+  debug: 0,
+  warning: 2,
+  error: 3,
+  assert: 3,
+};
+
+/** The browser lets go of the display when the page is hidden, and for good when it goes. */
+const KEEP_AWAKE = `for (const event of ['DOMContentLoaded', 'visibilitychange']) {
+  document.addEventListener(event, () => document.hidden || navigator.wakeLock.request('screen').catch(() => {}));
+}`;
+
+function withoutRoute(address: string): string {
+  return address.split('#', 1)[0] ?? address;
+}
+
+export class BrowserWindow implements AppWindow {
+  readonly kind: string;
+  readonly page: Line;
+  readonly recorded: Wish[] = [];
+  /** Settles when the browser has opened the window, or can't. */
+  readonly opened: Promise<void>;
+  readonly #events: Events<WindowEvents>;
+  #open!: { resolve(): void; reject(error: Error): void };
+  #path: string;
+  #route: string | undefined;
+  #targetId = '';
+  /** The page that opens this window. */
+  #openerId: string | undefined;
+  /** Addresses of the windows that this page was asked to open. */
+  readonly #asked = new Set<string>();
+  #session: Session | undefined;
+  #frame: Promise<number> | undefined;
+  #frames: Frames | undefined;
+  #desktopId: Promise<number | undefined> | undefined;
+  #state: WindowState = 'normal';
+  #stateBefore: WindowState = 'normal';
+  #bounds: Bounds;
+  #isHidden = false;
+  #isFocused = false;
+  #isDestroyed = false;
+  #isCrashed = false;
+  #isReady = false;
+  #isArranged = false;
+  #loads = 0;
+  #nextLook: NodeJS.Timeout | undefined;
+  /** Where the page is about to go. Without it, its wish to unload means closing. */
+  #leavingFor: string | undefined;
+
+  constructor(
+    readonly id: number,
+    private readonly options: WindowOptions,
+    private readonly host: WindowHost,
+  ) {
+    this.kind = options.kind;
+    this.#path = options.path;
+    this.#route = options.route;
+    this.#bounds = { x: options.x ?? 0, y: options.y ?? 0, width: options.width, height: options.height };
+    this.#events = new Events((error) => host.log.error(`event of window ${id} (${options.kind}):`, error));
+    this.opened = new Promise((resolve, reject) => (this.#open = { resolve, reject }));
+    this.page = new Line(this, {
+      table: host.table,
+      log: host.log,
+      title: options.title,
+      isConfined: options.confined ?? false,
+      handOver: options.handOver,
+      notice: (notice) => this.#notice(notice),
+      connected: () => {
+        if (this.#isReady) return;
+        this.#isReady = true;
+        this.#events.emit('ready');
+      },
+    });
+  }
+
+  /** The numbers in it tell the windows apart when the browser opens them, and make each load a new one. */
+  get address(): string {
+    const address = new URL(this.#path, this.host.origin);
+    address.searchParams.set('window', String(this.id));
+    if (this.#loads > 0) address.searchParams.set('load', String(this.#loads));
+    address.hash = this.#route ?? '';
+    return address.href;
+  }
+
+  get targetId(): string {
+    return this.#targetId;
+  }
+
+  get sessionId(): string | undefined {
+    return this.#session?.id;
+  }
+
+  /** Is this the window that the browser has opened? Of those that pages open it doesn't know the address yet. */
+  matches({ url, openerFrameId }: Protocol.Target.TargetInfo): boolean {
+    if (this.#targetId) return false;
+    return url ? url === this.address : this.#openerId !== undefined && this.#openerId === openerFrameId;
+  }
+
+  /**
+   * Takes over the window that the browser has opened. The page stands still
+   * until the last command here has come, so nothing may wait before it.
+   */
+  attach(targetId: string, session: Session): Promise<unknown> {
+    this.#targetId = targetId;
+    this.#session = session;
+    this.#listen(session);
+    session.post('Page.enable');
+    session.post('Runtime.enable');
+    session.post('Page.addScriptToEvaluateOnNewDocument', { source: this.#prelude(), runImmediately: true });
+    const prepared = session.send('Runtime.runIfWaitingForDebugger');
+    const { x: left, y: top, width, height, show } = this.options;
+    // A page has opened it in the right size already.
+    if (!this.#openerId) this.#place({ left, top, width, height });
+    if (show === false) this.#setState('minimized');
+    this.#open.resolve();
+    return prepared;
+  }
+
+  /** The browser doesn't open it. */
+  fail(error: Error): void {
+    this.#open.reject(error);
+    this.detached();
+  }
+
+  detached(): void {
+    if (this.#isDestroyed) return;
+    this.#isDestroyed = true;
+    clearTimeout(this.#nextLook);
+    this.page.end();
+    this.host.closed(this);
+    this.#events.emit('closed');
+  }
+
+  crashed(reason: string): void {
+    this.#isCrashed = true;
+    this.page.end();
+    this.#session?.abandon('the page has crashed');
+    this.#events.emit('crashed', { reason });
+  }
+
+  get canOpenWindows(): boolean {
+    return this.#isReady && !this.#isCrashed && !this.#isDestroyed;
+  }
+
+  /** Lets this page open another window: without tabs and address bar, and in a process of its own. */
+  async openPopup(window: BrowserWindow, { width, height, x, y }: WindowOptions): Promise<void> {
+    window.#openerId = this.#targetId;
+    this.#asked.add(window.address);
+    // Without a place of its own it comes to the middle of the screen.
+    const left = x ?? `\${screen.availLeft + (screen.availWidth - ${width}) / 2}`;
+    const top = y ?? `\${screen.availTop + (screen.availHeight - ${height}) / 2}`;
+    const features = `popup,noopener,width=${width},height=${height},left=${left},top=${top}`;
+    await this.#session?.send('Runtime.evaluate', {
+      expression: `void open(${JSON.stringify(window.address)}, '_blank', \`${features}\`)`,
+      userGesture: true,
+    });
+  }
+
+  /** Lets the page read a picture file, in whatever format, and scale it; nothing if it can't. */
+  async readPicture(picture: Buffer, size: number): Promise<Pixmap | undefined> {
+    const expression = `(async () => {
+      const bytes = Uint8Array.from(atob('${picture.toString('base64')}'), (character) => character.charCodeAt(0));
+      const context = new OffscreenCanvas(${size}, ${size}).getContext('2d');
+      context.drawImage(await createImageBitmap(new Blob([bytes])), 0, 0, ${size}, ${size});
+      return String.fromCharCode(...context.getImageData(0, 0, ${size}, ${size}).data);
+    })().catch(() => '')`;
+    const answer = await this.#session?.send('Runtime.evaluate', { expression, awaitPromise: true, returnByValue: true });
+    const pixels = Buffer.from(String(answer?.result.value ?? ''), 'latin1');
+    for (let at = 0; at < pixels.length; at += 4) {
+      pixels.writeUInt32BE(((pixels[at + 3]! << 24) | (pixels.readUInt32BE(at) >>> 8)) >>> 0, at);
+    }
+    return pixels.length > 0 ? [size, size, pixels] : undefined;
+  }
+
+  on<E extends keyof WindowEvents>(event: E, listener: (...args: WindowEvents[E]) => void): Dispose {
+    return this.#events.on(event, listener);
+  }
+
+  once<E extends keyof WindowEvents>(event: E, listener: (...args: WindowEvents[E]) => void): Dispose {
+    return this.#events.once(event, listener);
+  }
+
+  async load(path = this.#path, route = path === this.#path ? this.#route : undefined): Promise<void> {
+    const session = this.#session;
+    if (!session || this.#isDestroyed) throw new Error('The window is closed.');
+    this.#path = path;
+    this.#route = route;
+    this.#loads++;
+    const endings: Dispose[] = [];
+    const loaded = new Promise<void>((resolve, reject) => {
+      endings.push(
+        this.on('loaded', resolve),
+        this.on('loadFailed', ({ text }) => reject(new Error(text))),
+        this.on('crashed', () => reject(new Error('The page has crashed.'))),
+        this.on('closed', () => reject(new Error('The window is closed.'))),
+      );
+    });
+    // Whoever waits hears of it below, if nothing else has failed before.
+    loaded.catch(() => {});
+    try {
+      const { errorText } = await session.send('Page.navigate', { url: this.address });
+      if (errorText) throw new Error(errorText);
+      await loaded;
+    } finally {
+      for (const end of endings) end();
+    }
+  }
+
+  show(): void {
+    this.showInactive();
+    this.focus();
+  }
+
+  showInactive(): void {
+    if (!this.#isHidden && this.#state !== 'minimized') return;
+    if (this.#isHidden) {
+      this.#isHidden = false;
+      if (this.host.desktop && !this.options.skipTaskbar) void this.#setDesktopState('skipTaskbar', false);
+      this.#events.emit('show');
+    }
+    this.#setState(this.#stateBefore);
+  }
+
+  hide(): void {
+    if (this.#isHidden || this.#isDestroyed) return;
+    this.#isHidden = true;
+    const minimise = () => {
+      if (this.#isHidden) this.#setState('minimized');
+    };
+    // A window that is minimised first stays in the taskbar of some desktops.
+    if (this.host.desktop) void this.#setDesktopState('skipTaskbar', true).then(minimise);
+    else minimise();
+    this.#events.emit('hide');
+  }
+
+  focus(): void {
+    if (this.#state === 'minimized') this.#setState(this.#stateBefore);
+    this.#session?.post('Page.bringToFront');
+  }
+
+  close(): void {
+    let isKept = false;
+    this.#events.emit('close', { preventDefault: () => (isKept = true) });
+    if (!isKept) this.destroy();
+  }
+
+  destroy(): void {
+    if (!this.#isDestroyed) this.host.browser.post('Target.closeTarget', { targetId: this.#targetId });
+  }
+
+  minimise(): void {
+    this.#setState('minimized');
+  }
+
+  maximise(): void {
+    this.#setState('maximized');
+  }
+
+  restore(): void {
+    this.#setState(this.#state === 'minimized' ? this.#stateBefore : 'normal');
+  }
+
+  get isVisible(): boolean {
+    return !this.#isHidden && !this.#isDestroyed;
+  }
+
+  get isMinimised(): boolean {
+    return this.#state === 'minimized';
+  }
+
+  get isMaximised(): boolean {
+    return this.#state === 'maximized';
+  }
+
+  get isFocused(): boolean {
+    return this.#isFocused;
+  }
+
+  get isDestroyed(): boolean {
+    return this.#isDestroyed;
+  }
+
+  getBounds(): Bounds {
+    return { ...this.#bounds };
+  }
+
+  setBounds(bounds: Partial<Bounds>): void {
+    this.#bounds = { ...this.#bounds, ...bounds };
+    const { x: left, y: top, width, height } = bounds;
+    if (this.#state !== 'normal') this.#place({ windowState: 'normal' });
+    this.#place({ left, top, width, height });
+  }
+
+  limitSize(limits: SizeLimits): void {
+    void this.#wish('sizes', limits, (desktop, id) => desktop.limitSize(id, limits));
+  }
+
+  setAlwaysOnTop(on: boolean): void {
+    void this.#setDesktopState('alwaysOnTop', on);
+  }
+
+  setFullScreen(on: boolean): void {
+    // The browser's own full screen shows a notice over the page.
+    if (this.host.desktop) void this.#setDesktopState('fullScreen', on);
+    else this.#setState(on ? 'fullscreen' : 'normal');
+  }
+
+  flash(on: boolean): void {
+    void this.#setDesktopState('attention', on);
+  }
+
+  async openFrame(options: FrameOptions): Promise<Frame> {
+    if (!this.#session || this.#isDestroyed) throw new Error('The window is closed.');
+    this.#frames ??= new Frames(this.#session, this.host.log);
+    return this.#frames.open(options);
+  }
+
+  /** Runs in the page before its own scripts, after every load. */
+  #prelude(): string {
+    const origin = JSON.stringify(this.host.origin);
+    return `if (self === top && location.origin === ${origin} && new URLSearchParams(location.search).get('window') === '${this.id}') {
+      Object.defineProperty(self, ${JSON.stringify(SECRET_PROPERTY)}, { value: ${JSON.stringify(this.page.secret)}, configurable: true });
+      addEventListener('beforeunload', (event) => event.preventDefault());
+      ${this.options.keepsDisplayAwake ? KEEP_AWAKE : ''}
+    }`;
+  }
+
+  #listen(session: Session): void {
+    const isOurs = (frameId: string) => frameId === this.#targetId;
+    session.on('Page.frameRequestedNavigation', ({ frameId, url, disposition }) => {
+      if (disposition !== 'currentTab') this.#events.emit('newWindowRefused', { address: url });
+      else if (isOurs(frameId)) this.#leavingFor = url;
+    });
+    // The window itself is refused when the browser tells that it's there.
+    session.on('Page.windowOpen', ({ url }) => {
+      if (!this.#asked.delete(url)) this.#events.emit('newWindowRefused', { address: url });
+    });
+    session.on('Page.frameStartedNavigating', ({ frameId, url }) => {
+      if (isOurs(frameId)) this.#leavingFor = url;
+    });
+    session.on('Page.navigatedWithinDocument', ({ frameId }) => {
+      if (isOurs(frameId)) this.#leavingFor = undefined;
+    });
+    session.on('Page.frameNavigated', ({ frame }) => {
+      if (!isOurs(frame.id)) return;
+      this.#leavingFor = undefined;
+      this.#isCrashed = false;
+      if (!this.#isArranged) this.#arrange();
+      if (frame.unreachableUrl) {
+        this.#events.emit('loadFailed', { code: -2, text: `${frame.unreachableUrl} can't be reached` });
+      } else if (new URL(frame.url).origin !== this.host.origin) {
+        this.#refuseNavigation(frame.url);
+        session.post('Page.navigate', { url: this.address });
+      }
+    });
+    session.on('Page.domContentEventFired', () => void this.#prepare(session).catch(() => {}));
+    session.on('Page.loadEventFired', () => this.#events.emit('loaded'));
+    session.on('Page.javascriptDialogOpening', (dialog) => this.#answer(session, dialog));
+    session.on('Runtime.consoleAPICalled', ({ type, args }) => {
+      const text = args.map(({ value, description }) => description ?? String(value)).join(' ');
+      this.#events.emit('console', { level: LEVELS[type] ?? 1, text });
+    });
+    session.on('Runtime.exceptionThrown', ({ exceptionDetails: { text, exception } }) => {
+      this.#events.emit('console', { level: 3, text: exception?.description ?? text });
+    });
+  }
+
+  async #prepare(session: Session): Promise<void> {
+    // Without a person's action the browser closes and leaves pages unasked. Earlier in a load it doesn't last.
+    const { result } = await session.send('Runtime.evaluate', { expression: 'outerHeight - innerHeight', userGesture: true });
+    const bars = result.value as number;
+    // Without a screen, the browser gives the first window bars of its own, which take from the page's size.
+    if (!this.host.desktop && this.#loads === 0 && bars > 0) this.#place({ height: this.options.height + bars });
+  }
+
+  /** Answers at once: a late answer lets the browser show its own dialog. */
+  #answer(session: Session, { type, message }: Protocol.Page.JavascriptDialogOpeningEvent): void {
+    const goal = this.#leavingFor;
+    this.#leavingFor = undefined;
+    const isReload = goal !== undefined && withoutRoute(goal) === withoutRoute(this.address);
+    session.post('Page.handleJavaScriptDialog', { accept: type === 'beforeunload' && isReload });
+    if (type !== 'beforeunload') {
+      this.host.log.warn(`window ${this.id} (${this.kind}) wanted to show a browser dialog:`, message);
+    } else if (goal === undefined) {
+      this.close();
+    } else if (!isReload) {
+      this.#refuseNavigation(goal);
+    }
+  }
+
+  #refuseNavigation(address: string): void {
+    this.host.log.warn(`window ${this.id} (${this.kind}) wanted to leave its page`);
+    this.#events.emit('navigationRefused', { address });
+  }
+
+  /** What the options ask of the desktop, which finds the window once it shows a page. */
+  #arrange(): void {
+    this.#isArranged = true;
+    const { width, height, show, frame, resizable, alwaysOnTop, skipTaskbar, parent } = this.options;
+    if (frame === false) void this.#wish('frame', false, (desktop, id) => desktop.removeFrame(id));
+    const { minWidth, minHeight, maxWidth, maxHeight } =
+      resizable === false ? { minWidth: width, minHeight: height, maxWidth: width, maxHeight: height } : this.options;
+    if (minWidth ?? minHeight ?? maxWidth ?? maxHeight) {
+      this.limitSize({ minWidth, minHeight, maxWidth, maxHeight });
+    }
+    if (alwaysOnTop) void this.#setDesktopState('alwaysOnTop', true);
+    if (skipTaskbar) void this.#setDesktopState('skipTaskbar', true);
+    if (parent instanceof BrowserWindow) {
+      void this.#wish('parent', parent.id, async (desktop, id) => {
+        const parentId = await parent.#findOnDesktop(desktop);
+        if (parentId !== undefined) desktop.setParent(id, parentId);
+      });
+    }
+    if (show === false) this.hide();
+  }
+
+  #setDesktopState(state: DesktopState, on: boolean): Promise<void> {
+    return this.#wish(state, on, (desktop, id) => desktop.setState(id, state, on));
+  }
+
+  /** Lets the desktop do what the browser can't; where it can't either, the wish stands in `recorded`. */
+  async #wish(
+    name: string,
+    value: unknown,
+    fulfil: (desktop: DesktopWindows, id: number) => void | Promise<void>,
+  ): Promise<void> {
+    try {
+      const desktop = this.host.desktop && (await this.host.desktop());
+      const id = desktop && (await this.#findOnDesktop(desktop));
+      if (desktop && id !== undefined) return await fulfil(desktop, id);
+    } catch (error) {
+      this.host.log.warn(`window ${this.id} (${this.kind}), ${name}:`, error);
+    }
+    this.recorded.push([name, value]);
+  }
+
+  /** The desktop knows windows by their titles only, so this one has a title of its own for a moment. */
+  #findOnDesktop(desktop: DesktopWindows): Promise<number | undefined> {
+    this.#desktopId ??= (async () => {
+      const mark = randomUUID();
+      const change = `(async () => {
+        while (document.readyState === 'loading') await new Promise((done) => setTimeout(done));
+        const { title } = document;
+        document.title = '${mark}';
+        return title;
+      })()`;
+      const before = await this.#session?.send('Runtime.evaluate', { expression: change, awaitPromise: true });
+      const id = await desktop.find(mark);
+      const title = JSON.stringify(before?.result.value || this.options.title || '');
+      this.#session?.post('Runtime.evaluate', { expression: `if (document.title === '${mark}') document.title = ${title}` });
+      if (id === undefined) this.#desktopId = undefined;
+      return id;
+    })();
+    return this.#desktopId;
+  }
+
+  #setState(windowState: WindowState): void {
+    if (windowState === 'minimized' && this.#state !== 'minimized') this.#stateBefore = this.#state;
+    if (windowState === 'fullscreen' && this.#state !== 'normal') this.#place({ windowState: 'normal' });
+    if (windowState === 'maximized' && this.#state === 'minimized') {
+      // The desktop takes a moment to restore it, and the browser refuses to maximise it before.
+      this.once('restore', () => this.#place({ windowState }));
+      this.#place({ windowState: 'normal' });
+    } else {
+      this.#place({ windowState });
+    }
+  }
+
+  #place(bounds: Protocol.Browser.Bounds): void {
+    void this.#frameId()
+      .then((windowId) => this.host.browser.send('Browser.setWindowBounds', { windowId, bounds }))
+      .then(() => this.#refresh())
+      .catch((error: unknown) => {
+        if (!this.#isDestroyed) this.host.log.warn(`window ${this.id} (${this.kind}):`, error);
+      });
+  }
+
+  /** The browser's own number of the window. */
+  #frameId(): Promise<number> {
+    this.#frame ??= this.host.browser
+      .send('Browser.getWindowForTarget', { targetId: this.#targetId })
+      .then(({ windowId }) => windowId);
+    return this.#frame;
+  }
+
+  #notice(notice: Notice): void {
+    if (notice === 'change') {
+      this.#refresh().catch(() => {});
+    } else if (this.#isFocused !== (notice === 'focus')) {
+      this.#isFocused = notice === 'focus';
+      this.#events.emit(notice);
+    }
+  }
+
+  #lookAgain(): void {
+    clearTimeout(this.#nextLook);
+    this.#nextLook = setTimeout(() => this.#notice('change'), 200);
+  }
+
+  /** Finds out what the person or the desktop has done to the window. */
+  async #refresh(): Promise<void> {
+    const { bounds } = await this.host.browser.send('Browser.getWindowForTarget', { targetId: this.#targetId });
+    if (this.#isDestroyed) return;
+    const { left = 0, top = 0, width = 0, height = 0, windowState = 'normal' } = bounds;
+    const before = this.#state;
+    this.#state = windowState;
+    const { x, y } = this.#bounds;
+    if (windowState !== 'minimized') this.#bounds = { x: left, y: top, width, height };
+    // The desktop moves a window that comes back through places that it doesn't stay at.
+    if (windowState !== before || x !== left || y !== top) this.#lookAgain();
+    if (windowState === before) return;
+    if (before === 'minimized') {
+      if (this.#isHidden) {
+        this.#isHidden = false;
+        this.#events.emit('show');
+      }
+      this.#events.emit('restore');
+    }
+    if (before === 'maximized' && windowState !== 'minimized') this.#events.emit('unmaximise');
+    if (windowState === 'minimized') this.#events.emit('minimise');
+    if (windowState === 'maximized' && before !== 'minimized') this.#events.emit('maximise');
+  }
+}

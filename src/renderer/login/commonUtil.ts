@@ -1,0 +1,47 @@
+import { ElMessageBox } from 'element-plus';
+import { MAIN_EVENTS } from '@/common/messages';
+import { scopedLogger } from '@/framework/renderer';
+import { i18n } from '@/langs';
+import { runtime } from '@/platform/runtime/renderer';
+
+const log = scopedLogger('commonUtil');
+
+/** One dialog at a time: what asks for another one meanwhile is about the same trouble. */
+let isOpen = false;
+
+async function showOnce(open: () => Promise<unknown>): Promise<void> {
+  if (isOpen) return;
+  isOpen = true;
+  try {
+    await open();
+  } finally {
+    isOpen = false;
+  }
+}
+
+/** Ends when the person has read the message; closing the box counts as reading it. */
+const tell = (message: string, title?: string) =>
+  ElMessageBox({
+    title,
+    message,
+    confirmButtonText: i18n.upperCase(i18n.t('OV_Confirm')),
+    showClose: title !== undefined,
+    closeOnClickModal: false,
+  }).catch(() => undefined);
+
+/** Tells that the session is gone, or the network; the main window then leads back to the sign-in. */
+export function alertReLogin({ sessionInvalid = false } = {}): Promise<void> {
+  return showOnce(async () => {
+    if (!(await runtime.ask(MAIN_EVENTS.MAY_ASK_TO_RELOGIN))) return;
+    log.info('[alertReLogin]System error, Need to relogin.');
+    if (sessionInvalid) await tell(i18n.t('OV_Login_LoginExpiredTips'), i18n.t('OV_Login_LoginExpiredTitle'));
+    else await tell(i18n.t('OV_Login_NetworkErrorTips'), i18n.t('OV_Login_NetworkErrorTitle'));
+    log.info('Redirect to login page when clicked confirm button.');
+    runtime.send(MAIN_EVENTS.RELOGIN_CONFIRMED);
+  });
+}
+
+/** Tells why a sign-in failed. A key without a text stands for a failure that has no words of its own. */
+export function alertLoginFailed(key: string): Promise<void> {
+  return showOnce(() => tell(i18n.t(i18n.textOf(key) === undefined ? 'OV_FailedObtainLoginInformation' : key)));
+}

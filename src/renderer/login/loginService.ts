@@ -1,0 +1,473 @@
+import { HomeCountryUtils } from '@/common/homeCountry';
+import type { BrowserLoginResult, SimpleLogin } from '@/common/login/browserLogin';
+import { ClientApiError, type Endpoints } from '@/common/login/endpoints';
+import { CLIENT_API_PATH } from '@/common/login/routeUrls';
+import type { AccountSDKService, OAuthResult } from '@/common/login/services';
+import type { SignService } from '@/common/login/signService';
+import { MAIN_EVENTS } from '@/common/messages';
+import { RZP_SERVICE, type rzpUtil } from '@/common/rzpUtil';
+import { sysConfig } from '@/common/sysConfig';
+import { ACCOUNT, LOGIN_STATE, type AT, type UserInfo } from '@/framework/common/account';
+import type { StoredValueCipher } from '@/framework/common/cipher';
+import { BI_NAMESPACE, BI_REPORTER } from '@/framework/common/reporter';
+import { serviceKey, type Remote } from '@/framework/common/service';
+import { eventBus, injector, scopedLogger, stateStore } from '@/framework/renderer';
+import type { PageRuntime } from '@/platform/runtime/renderer/types';
+import { FEATURES_FAILED } from '../modules';
+import { useAppStore } from '../store/app';
+import { useRootStore } from '../store/root';
+import type { AgreementCheck, AgreementCheckRecord } from './agreements';
+import type { LoginHelper } from './loginHelper';
+import type { SignInRecord } from './signInRecord';
+import { reportLoginData, reportLoginInfo } from './usageEvents';
+
+const log = scopedLogger('loginService');
+
+const REFRESH_PERIOD = 55 * 60 * 1000;
+const APP_KEY = 'OrvanePC';
+
+/** Failures of a sign-in by the login state that the server gives the account. */
+const REFUSED_STATES = new Map<unknown, string>([
+  [LOGIN_STATE.ADDRESS_NOT_SUPPORT, 'OV_Login_AddressNotSupport'],
+  [LOGIN_STATE.ADDRESS_INCONSISTENT, 'OV_Login_AddressInconsistent'],
+  [LOGIN_STATE.USER_BANNED, 'OV_Login_UserBanned'],
+]);
+const CROSS_SITE = 'OV_Cross_Site_login';
+
+export interface LoginParts {
+  endpoints: Pick<Endpoints, 'requestUserInfo' | 'getUserSettings' | 'updateLoginRequestUrl'>;
+  signService: SignService;
+  helper: LoginHelper;
+  agreements: Pick<AgreementCheck, 'checkAgreement'>;
+  accountSDK: Remote<AccountSDKService>;
+  cipher: StoredValueCipher;
+  routes: Pick<typeof rzpUtil, 'getRzp' | 'getRzpDefault'>;
+  page: Pick<PageRuntime, 'send'>;
+  refreshAT(moduleName: string): Promise<AT>;
+  /** Shows a route of this window. */
+  open(path: string): Promise<unknown>;
+  logout(path: string): Promise<void>;
+  alertReLogin(): unknown;
+  /** Ends when the person has read why. */
+  alertLoginFailed(key: string): Promise<void>;
+  showLoadingMask(): () => void;
+  /** Lets the features load while the person signs in. */
+  prepareFeatures(): void;
+  /** Ends when the features can hear of the sign-in; fails when they can't be loaded. */
+  featuresLoaded(): Promise<void>;
+}
+
+/** Carries the main window from "Log in" to the signed-in state that all windows share. */
+export class LoginService {
+  /** The session that the account's own site is to take over. */
+  #tempSessionId: string | null = null;
+  #isCrossSiteLogin = false;
+  #refreshTimer?: ReturnType<typeof setInterval>;
+  #running = 0;
+  /** Of several sign-ins the last one counts; what an ended one still brings is dropped. */
+  #current = new AbortController();
+
+  constructor(private readonly parts: LoginParts) {}
+
+  /** A sign-in with a code, or a sign-out, is under way; notices of the account client module have to wait. */
+  get loading(): boolean {
+    return this.#running > 0;
+  }
+
+  private async guarded(work: () => Promise<void>): Promise<void> {
+    this.#running++;
+    try {
+      await work();
+    } finally {
+      this.#running--;
+    }
+  }
+
+  /** Ends as soon as the window shows that it is busy; the sign-in goes on behind it. */
+  async goQuandorLoginCS(): Promise<void> {
+    await this.parts.open('/loading');
+    void this.startSignIn();
+  }
+
+  /** Goes on with the stored session: when the window starts, and again from the offline page. */
+  async resumeSession(): Promise<void> {
+    await this.parts.open('/loading');
+    void this.autoLogin().then((result) => result === null && this.parts.open('/login'));
+  }
+
+  /** The offline page's way on: the stored session where there is one, else a new sign-in. */
+  retry(): Promise<void> {
+    return this.hasLocalAccountSession() ? this.resumeSession() : this.goQuandorLoginCS();
+  }
+
+  /** The person doesn't agree to the terms: nothing stays of the sign-in. */
+  refuseTerms(): void {
+    const account = injector.get(ACCOUNT)!;
+    const { accessToken, sessionId } = account.getAT();
+    if (accessToken && sessionId) account.setAccountInfo({ sessionId: '', accessToken: '', sid: 0 });
+    this.clean();
+    if (!stateStore().getItem('my.StoreUserAgrSignInfo')) return;
+    stateStore().setItem('my.StoreUserAgrSignInfo', false);
+    this.dropStoredSession();
+  }
+
+  hasLocalAccountSession(): boolean {
+    return Boolean(stateStore().getItem('account.orvane-account-session'));
+  }
+
+  /** Ends whatever runs: a sign-in on its way and the renewal of the token. */
+  clean(): void {
+    this.#current.abort();
+    this.#tempSessionId = null;
+    this.#isCrossSiteLogin = false;
+    clearInterval(this.#refreshTimer);
+  }
+
+  private begin(): AbortSignal {
+    this.#current.abort();
+    this.#current = new AbortController();
+    return this.#current.signal;
+  }
+
+  private async startSignIn(): Promise<void> {
+    const signal = this.begin();
+    try {
+      const parked = stateStore().getItem('my.StoreUserAgrSignInfo');
+      if (parked) {
+        stateStore().setItem('my.StoreUserAgrSignInfo', false);
+        return await this.finish({ ...parked, agreeSign: true }, signal);
+      }
+      this.parts.prepareFeatures();
+      const defaultBase = this.initRZP();
+      if (!(await this.useAccountSDK())) return this.openBrowserLogin(defaultBase);
+
+      const result = await this.openPivraCoreLogin();
+      log.info('openSignInModalResult result:', result);
+      if (result === 'OAUTH_OK' || result === 'OAUTH_IS_NOT_LOGIN') {
+        await this.parts.open('/guide');
+      } else {
+        await this.parts.accountSDK.uninit();
+        useAppStore().updateLoginSDKStatus(false);
+        this.openBrowserLogin(defaultBase);
+      }
+    } catch (error) {
+      if (!signal.aborted) this.loginErrorHandler(error);
+    }
+  }
+
+  /** The sign-in by the account client module, where there is one; else its page is shown. */
+  private async useAccountSDK(): Promise<boolean> {
+    if (await this.checkPivraCore()) {
+      this.registerPivraCoreCallback();
+      useAppStore().updateLoginSDKStatus(true);
+      return true;
+    }
+    await this.parts.accountSDK.uninit();
+    return false;
+  }
+
+  async checkPivraCore(): Promise<boolean> {
+    const [status] = await this.parts.accountSDK.getServiceStatus();
+    if (status === 'OAUTH_OK') return true;
+    log.info('init accountSDK');
+    return (await this.parts.accountSDK.initService())[0] === 'OAUTH_OK';
+  }
+
+  registerPivraCoreCallback(): void {
+    this.parts.accountSDK.onLogin(this.pivracoreCallback);
+  }
+
+  async openPivraCoreLogin(): Promise<OAuthResult> {
+    return (await this.parts.accountSDK.signIn())[0];
+  }
+
+  /** A notice of the account client module; one and the same function, so that it is registered only once. */
+  readonly pivracoreCallback = async (code: number | string, authCode?: string): Promise<void> => {
+    log.info('Notice of the account client module:', code);
+    switch (parseInt(String(code), 10)) {
+      case 0: {
+        if (this.loading) return log.info('Already logout');
+        const closeMask = this.parts.showLoadingMask();
+        await this.guarded(() => this.parts.logout('/login').finally(closeMask));
+        break;
+      }
+      case 1:
+        if (this.loading) return log.info('Already login');
+        if (!authCode) {
+          log.info('Auth code is empty');
+          await this.parts.accountSDK.signIn();
+          return;
+        }
+        await this.guarded(async () => {
+          await this.parts.open('/loading');
+          await this.login(authCode);
+        });
+        break;
+      case 2:
+        await this.parts.open('/login');
+        break;
+      default:
+        await this.parts.open('/loginUnload');
+    }
+  };
+
+  private openBrowserLogin(defaultBase?: string): void {
+    const base = stateStore().getItem('my.rzp.loginUrl') || defaultBase;
+    const redirect = encodeURIComponent(`${base}/${sysConfig.oauthLoginParam}`);
+    const address = `${sysConfig.oauthLoginUrl}${redirect}&lang=${HomeCountryUtils.getHomeLanguage()}`;
+    this.parts.page.send(MAIN_EVENTS.SHOW_LOGIN_VIEW, address, redirect);
+  }
+
+  /** Signs in with a code of the account client module or, without one, with the session held for another site. */
+  login(authCode: string | null = null): Promise<void> {
+    return this.guarded(() => this.exchange(authCode));
+  }
+
+  private async exchange(authCode: string | null): Promise<void> {
+    const { endpoints, helper, signService } = this.parts;
+    const start = Date.now();
+    const signal = this.begin();
+    try {
+      const sign = await signService.getSign();
+      signal.throwIfAborted();
+      const heldSession = this.#tempSessionId;
+      if (authCode === null && heldSession === null) {
+        log.error('login param invalid, no tmpsessionId or authCode');
+        throw new Error('Abnormal Call');
+      }
+      this.#tempSessionId = null;
+      const result = await (authCode === null ? helper.doLogin(heldSession!, sign, 1) : helper.doLogin(authCode, sign));
+      signal.throwIfAborted();
+      const { loginState, userCountryCode, ...tokens } = result;
+      const refusal = this.processLoginState(loginState, userCountryCode, tokens.sessionId);
+      if (refusal) throw refusal;
+      const userInfo = await endpoints.requestUserInfo(tokens.accessToken);
+      await this.finish({ ...tokens, userInfo, crossSiteLogin: this.#isCrossSiteLogin }, signal, start);
+    } catch (error) {
+      if (signal.aborted) return;
+      reportLoginData(start, 2);
+      this.loginErrorHandler(error);
+    }
+  }
+
+  /** Takes up what the sign-in page found out. */
+  async browserLogin(result: SimpleLogin & { tempSessionId: string }): Promise<void> {
+    const { tempSessionId, loginState, userCountryCode, blocklist, tabInfo } = result;
+    const start = Date.now();
+    const signal = this.begin();
+    try {
+      const refusal = this.processLoginState(loginState, userCountryCode, tempSessionId);
+      if (refusal) throw refusal;
+      const { accessToken, sessionId, sid } = await this.parts.helper.getLoginAT(tempSessionId);
+      const userInfo = await this.parts.endpoints.requestUserInfo(accessToken);
+      await this.finish({ userInfo, accessToken, sessionId, sid, blocklist, tabInfo }, signal, start);
+    } catch (error) {
+      if (signal.aborted) return;
+      reportLoginData(start, 2);
+      this.loginErrorHandler(error);
+    }
+  }
+
+  /**
+   * Signs in from the stored session. Null when it didn't: there is none, or it is no longer good and was dropped.
+   * While the server can't be reached the session stays, for another try.
+   */
+  async autoLogin(): Promise<null | void> {
+    const { accountSDK, cipher, endpoints, helper, prepareFeatures } = this.parts;
+    prepareFeatures();
+    const session = stateStore().getItem('account.orvane-account-session');
+    if (!session) {
+      log.info('Orvane auto login failed: No session');
+      return null;
+    }
+    const signal = this.begin();
+    const storedText = (field: 'userId' | 'sessionId') =>
+      cipher.tranDecrypt(session[field], 'state', `account.orvane-account-session.${field}`);
+    let tokens: AT | undefined;
+    try {
+      this.initRZP();
+      if (await this.useAccountSDK()) {
+        const [sameAccount] = await accountSDK.hasAccountChanged(await storedText('userId'));
+        if (sameAccount !== 'OAUTH_OK') return null;
+      }
+      tokens = await helper.getLoginAT(await storedText('sessionId'));
+      const { accessToken, sessionId, sid } = tokens;
+      const userInfo = await endpoints.requestUserInfo(accessToken);
+      await this.finish({ userInfo, accessToken, sessionId, sid }, signal);
+    } catch (error) {
+      if (signal.aborted) return;
+      log.error('autoLogin process failed:', error);
+      const isNoLongerGood = !mayPass(error);
+      if (isNoLongerGood) this.dropStoredSession();
+      if (isNoLongerGood && !tokens) return null;
+      this.loginErrorHandler(error);
+    }
+  }
+
+  private dropStoredSession(): void {
+    stateStore().setItem('account.orvane-account-session', '', true);
+  }
+
+  /** The end of every way in: the terms, then the signed-in state. With a start time the sign-in is reported. */
+  private async finish(record: AgreementCheckRecord, signal: AbortSignal, start?: number): Promise<void> {
+    signal.throwIfAborted();
+    if (await this.parts.agreements.checkAgreement(record)) return;
+    await this.afterLogin(record, signal);
+    if (start === undefined) return;
+    reportLoginData(start, 1);
+    void reportLoginInfo();
+  }
+
+  /** Why the account can't sign in here, or null when it can. */
+  processLoginState(loginState: unknown, userCountryCode: string | undefined, sessionId: string): Error | null {
+    const refusal = REFUSED_STATES.get(loginState);
+    if (refusal) return new Error(refusal);
+    if (loginState === LOGIN_STATE.SITE_NOT_SUPPORT) {
+      this.#tempSessionId = sessionId;
+      this.setRouteUrls(userCountryCode);
+      this.tellCountry(userCountryCode!);
+      this.parts.endpoints.updateLoginRequestUrl();
+      return new Error(CROSS_SITE);
+    }
+    if (loginState === undefined || loginState === null || loginState === '') {
+      return new Error('OV_FailedObtainLoginInformation');
+    }
+    const isKnown = Object.values<unknown>(LOGIN_STATE).includes(loginState);
+    log.info(isKnown ? 'Request login state normal' : 'Cannot process login state');
+    return null;
+  }
+
+  /** The request signature belongs to a country, here and in the controller. */
+  private tellCountry(userCountryCode: string): void {
+    this.parts.signService.updateUserCountryCode(userCountryCode);
+    this.parts.page.send(MAIN_EVENTS.SIGN_DATA_CHANGED, { userCountryCode });
+  }
+
+  /** Tells the person, unless the account belongs to another site: there the sign-in is tried once more. */
+  loginErrorHandler(error: unknown): void {
+    log.error(error);
+    const key = error instanceof Error ? error.message : '';
+    if (key === CROSS_SITE && this.#tempSessionId && !this.#isCrossSiteLogin) {
+      log.info('crossSite login');
+      this.#isCrossSiteLogin = true;
+      // Begins before the failed sign-in ends, so that the guard stays.
+      void this.login();
+      return;
+    }
+    this.clean();
+    injector
+      .get(ACCOUNT)!
+      .setAccountInfo({ sessionId: '', accessToken: '', blocklist: [], tabInfo: [], userInfo: {} });
+    useRootStore().updateUserInfo({});
+    const app = useAppStore();
+    app.updateIsShowMenu(false);
+    app.updateClassShowMenuMax(false);
+    app.changeShowMenuBackground(false);
+    void this.parts.alertLoginFailed(key).then(() => this.parts.open('/loginUnload'));
+  }
+
+  /** The default sign-in server, kept for the client API until the account's own servers are known. */
+  private initRZP(): string | undefined {
+    const { STORE } = this.parts.routes.getRzpDefault();
+    stateStore().setItem('my.rzp.loginUrl', STORE, true);
+    return STORE;
+  }
+
+  /** Switches to the servers of the user's country. */
+  private setRouteUrls(country = ''): void {
+    const addresses = (service: string) => this.parts.routes.getRzp(APP_KEY, country, service);
+    const store = addresses(RZP_SERVICE.ORVANE)?.STORE;
+    if (!store) throw new Error(`No server is known for the country "${country}"`);
+    HomeCountryUtils.setLocalCountry(country);
+    stateStore().setItem('my.rzp', {
+      loginUrl: store,
+      imUrl: addresses(RZP_SERVICE.IM),
+      keyIndexUrl: addresses(RZP_SERVICE.KEY_INDEX),
+      onlineUrl: addresses(RZP_SERVICE.ONLINE_COURSE),
+      userInfoUrl: store + CLIENT_API_PATH,
+      userInfo: store,
+      logUrl: addresses(RZP_SERVICE.LOG_SERVICE)?.ROOT,
+    });
+  }
+
+  private async afterLogin(record: SignInRecord, signal: AbortSignal): Promise<void> {
+    const { userInfo, sid, accessToken, sessionId, blocklist = [], tabInfo = [] } = record;
+    const [userAccountId] = await Promise.all([
+      this.parts.cipher.tranEncrypt(userInfo.userId),
+      this.parts.featuresLoaded(),
+    ]);
+    signal.throwIfAborted();
+
+    this.setRouteUrls(userInfo.userCountryCode);
+    this.tellCountry(userInfo.userCountryCode);
+    const account = injector.get(ACCOUNT)!;
+    account.setAccountInfo({ sessionId, accessToken, blocklist, tabInfo, userInfo, sid });
+    account.setAT({ sessionId, accessToken, sid });
+    stateStore().setItem('account.userAccountId', userAccountId, true);
+    useRootStore().updateUserInfo(userInfo);
+    const app = useAppStore();
+    app.updateIsShowMenu(true);
+    app.updateClassShowMenuMax(true);
+    app.changeShowMenuBackground(false);
+    this.keepFresh(signal);
+    void this.applyAnalyticsSwitch(userInfo, { sessionId, accessToken });
+    log.info('Trigger orvane-login event.');
+    eventBus.emit('orvane-login');
+    log.info('Login process end');
+  }
+
+  private keepFresh(signal: AbortSignal): void {
+    clearInterval(this.#refreshTimer);
+    this.#refreshTimer = setInterval(() => {
+      this.refreshInfo(signal).catch(() => {
+        if (signal.aborted) return;
+        log.error('refreshInfo error');
+        clearInterval(this.#refreshTimer);
+        this.parts.alertReLogin();
+      });
+    }, REFRESH_PERIOD);
+  }
+
+  private async refreshInfo(signal: AbortSignal): Promise<void> {
+    try {
+      const { accessToken } = await this.parts.refreshAT('base');
+      const userInfo = await this.parts.endpoints.requestUserInfo(accessToken);
+      signal.throwIfAborted();
+      injector.get(ACCOUNT)!.setAccountInfo({ userInfo });
+      useRootStore().updateUserInfo(userInfo);
+    } catch (error) {
+      log.error('Exception occured when refreshInfo.', error);
+      throw error;
+    }
+    eventBus.emit('orvane-refreshToken');
+    eventBus.emit('orvane-loginSns');
+  }
+
+  private async applyAnalyticsSwitch(user: UserInfo, tokens: Pick<AT, 'sessionId' | 'accessToken'>): Promise<void> {
+    try {
+      const { biSwitch } = await this.parts.endpoints.getUserSettings(tokens);
+      await injector.get(BI_REPORTER, BI_NAMESPACE)?.switchBIReporterStatus?.({
+        analyticsSwitch: parseInt(String(biSwitch), 10),
+        userId: user.userId,
+        country: user.countryCode,
+      });
+      eventBus.emit('get-analytics-switch');
+    } catch (error) {
+      log.error("The person's choice about usage reports could not be applied:", error);
+    }
+  }
+}
+
+/** Failures that say nothing about the session. A server that gives no request signature refuses everybody. */
+const mayPass = (error: unknown) =>
+  error instanceof Error &&
+  (['GetLoginSignError', FEATURES_FAILED].includes(error.message) ||
+    (error instanceof ClientApiError && error.reason === 'unreachable'));
+
+/** The sign-in service of the main window in its injector. */
+export const LOGIN_SERVICE = serviceKey<LoginService>('loginService');
+
+/** What the sign-in page's result is to the sign-in service. */
+export function toBrowserLogin({ sessionId, simpleLogin }: BrowserLoginResult): SimpleLogin & { tempSessionId: string } {
+  return { ...simpleLogin, tempSessionId: sessionId ?? '' };
+}

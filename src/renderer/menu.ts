@@ -1,0 +1,20 @@
+import { handleNumberLocale } from '@/langs/digits';
+import type { MenuTab } from './registry';
+
+/** What minors don't get. */
+const FOR_ADULTS = ['OV_Message', 'OV_Meeting'];
+
+const isMinor = (ageGroup: number | undefined) => ageGroup === 1 || ageGroup === 2;
+
+/** The tabs that a person of this age group sees, heaviest first. */
+export function shownTabs(tabs: readonly MenuTab[], ageGroup: number | undefined): MenuTab[] {
+  return tabs
+    .filter(({ name }) => !(isMinor(ageGroup) && FOR_ADULTS.includes(name)))
+    .sort((a, b) => b.weight - a.weight);
+}
+
+/** A count as its badge shows it, in the digits of the active language; empty for no badge. */
+export function badgeText(count: number): string {
+  if (!(count > 0)) return '';
+  return handleNumberLocale(count > 99 ? '99+' : count);
+}

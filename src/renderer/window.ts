@@ -1,0 +1,78 @@
+import { createPinia } from 'pinia';
+import { createApp } from 'vue';
+import { RENDERER_EVENTS, WINDOW_KIND } from '@/common/messages';
+import { useRoutes } from '@/common/rzpUtil';
+import { serviceKey } from '@/framework/common/service';
+import { STORE_SERVICE, type StoreService } from '@/framework/common/stores';
+import {
+  client,
+  configStore,
+  eventBus,
+  initRenderer,
+  initRendererStorage,
+  injector,
+  registerBIReporter,
+  scopedLogger,
+  startFramework,
+} from '@/framework/renderer';
+import { HTTP_ERROR, startHttp } from '@/framework/renderer/http';
+import { i18n } from '@/langs';
+import { applyLanguage } from '@/langs/renderer';
+import type { RouteConfig } from '@/platform/route/common/routeClient';
+import type { PageRuntime } from '@/platform/runtime/renderer';
+import App from './App.vue';
+import { installEventHandlers } from './eventHandlers';
+import { loadModules } from './modules';
+import { keepMouseFromNavigating } from './mouseGuard';
+import { createRegistry, REGISTRY } from './registry';
+import { createShellRouter } from './router';
+// The kit's own styles come first, so that ours win over them.
+import 'element-plus/es/components/base/style/css';
+import './styles/base.css';
+import './styles/kit-rtl.css';
+
+const logger = scopedLogger('renderer-index');
+
+/** The start of every window's page, from the first connection to the mounted root view. */
+export async function startWindow(page: PageRuntime): Promise<void> {
+  const login = page.kind === WINDOW_KIND.MAIN ? import('./login') : undefined;
+  startFramework(page);
+  logger.info('Start Renderer: ', new Date());
+  logger.info('Current Loaction Hash: ', location.hash);
+  registerBIReporter(page);
+  startHttp(page, () => page.raise(RENDERER_EVENTS.PROXY_AUTH_FAILED, HTTP_ERROR.PROXY_AUTH));
+  useRoutes(page.handed.routes as RouteConfig);
+
+  const router = createShellRouter();
+  const store = createPinia();
+  const registry = createRegistry({ router, store, logger, injector, eventBus, i18n });
+  registry.registerTab('OV_Settings', '/settings', 'settings', { weight: 10 });
+  keepMouseFromNavigating(logger);
+
+  await Promise.all([initRenderer(page), initRendererStorage(page)]);
+  await followLanguage();
+
+  // The router seeks the first route as soon as it is in use, and the other windows begin with a feature's.
+  if (page.kind !== WINDOW_KIND.MAIN) await loadModules(registry);
+  const view = createApp(App).use(store).use(router).provide(REGISTRY, registry);
+  installEventHandlers(page, registry);
+  (await login)?.startLogin(page, registry);
+  view.mount('#app');
+  logger.info('Renderer Ready: ', new Date());
+}
+
+/** The page speaks the language of the settings, also when another window changes it. */
+async function followLanguage(): Promise<void> {
+  const show = () => applyLanguage(configStore().getItem('my.locale') || 'en_US');
+  await show();
+  client.getService(serviceKey<StoreService>(STORE_SERVICE.config)).onMainStoreUpdated(async (keyPath) => {
+    if (keyPath !== 'my.locale') return;
+    try {
+      await show();
+      logger.info('orvane-localeChage');
+      eventBus.emit('orvane-localeChage');
+    } catch (error) {
+      logger.error('The language could not be changed.', error);
+    }
+  });
+}

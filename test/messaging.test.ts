@@ -1,0 +1,160 @@
+import { mkdtemp, readdir, readFile, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { startService, type Service } from '../service';
+import { READY_MADE_PASSWORD } from '../service/record';
+import type { ImsnsStore } from '../src/im/renderer/store';
+import { Client } from './support/client';
+
+const SENT = 2;
+const FAILED = 3;
+const COUNT = 500;
+
+let dataDir: string;
+let service: Service;
+const clients = new Set<Client>();
+beforeEach(async () => {
+  dataDir = await mkdtemp(join(tmpdir(), 'service-'));
+  service = await startService({ port: 0, dataDir });
+});
+afterEach(async () => {
+  await Promise.all([...clients].map((client) => client.close()));
+  clients.clear();
+  await service.close();
+  await rm(dataDir, { recursive: true });
+});
+
+async function start(userData?: string): Promise<Client> {
+  const client = await Client.start({ service: service.address, userData });
+  clients.add(client);
+  return client;
+}
+
+async function enter(client: Client, account: string): Promise<void> {
+  await client.click('button', 'LOG IN');
+  await client.click('button', 'AGREE');
+  await fillIn(client, account);
+}
+
+async function fillIn(client: Client, account: string): Promise<void> {
+  const page = await client.main.waitForFrame((frame) => frame.url().includes('/account/sign-in'));
+  await (await client.see('textbox', 'Account', page)).type(account);
+  await (await client.see('textbox', 'Password', page)).type(READY_MADE_PASSWORD);
+  await client.click('button', 'Sign in', page);
+  await connected(client);
+}
+
+/** Runs in the page, with the store that its views use. */
+function inPage<Args extends unknown[], Result>(
+  client: Client,
+  work: (store: ImsnsStore, ...args: Args) => Result,
+  ...args: Args
+): Promise<Awaited<Result>> {
+  const code = `(${work})(document.querySelector('#app').__vue_app__.config.globalProperties.$pinia._s.get('imsns'), ...${JSON.stringify(args)})`;
+  return client.main.evaluate(code) as Promise<Awaited<Result>>;
+}
+
+const until = <T>(check: () => Promise<T>) => vi.waitFor(check, { timeout: 60_000, interval: 100 });
+
+async function connected(client: Client): Promise<void> {
+  await until(async () => expect(await inPage(client, (store) => [store?.imLoginFlag, store?.contactList.length])).toEqual([1, 2]));
+}
+
+const idOf = (client: Client, name: string) =>
+  inPage(client, (store, wanted) => store.contactList.find(({ nickName }) => nickName === wanted)!.frdUID, name);
+
+/** The whole chat as it is stored: who wrote what, and what became of it. */
+async function history(client: Client, id: string) {
+  await inPage(
+    client,
+    async (store, friend) => {
+      store.leaveConversation();
+      await store.openConversation({ chatType: 'chat', id: friend });
+      while (store.hasMoreMsg) await store.readOlder();
+    },
+    id,
+  );
+  return inPage(client, (store) => store.messageList.map(({ sender_id, msg_content, send_msg_status }) => [sender_id, msg_content, send_msg_status] as const));
+}
+
+test('a thousand texts both ways, while the service restarts and a client is killed, are there once and in order', async () => {
+  let [lena, omar] = await Promise.all([start(), start()]);
+  await Promise.all([enter(lena, 'lena'), enter(omar, 'omar')]);
+  const [lenaId, omarId] = [await idOf(omar, 'Lena Brook'), await idOf(lena, 'Omar Fields')];
+
+  const write = (client: Client, to: string, from: number, count: number) =>
+    inPage(
+      client,
+      async (store, id, first, length) => {
+        for (let text = first; text < first + length; text++) {
+          void store.sendText({ chatType: 'chat', id }, String(text));
+          await new Promise((resolve) => setTimeout(resolve, 4));
+        }
+      },
+      to,
+      from,
+      count,
+    );
+  const third = Math.floor(COUNT / 3);
+  await Promise.all([write(lena, omarId, 0, third), write(omar, lenaId, 0, third)]);
+
+  const port = Number(new URL(service.address).port);
+  const writing = Promise.all([write(lena, omarId, third, third), write(omar, lenaId, third, third)]);
+  await service.close();
+  service = await startService({ port, dataDir });
+  await writing;
+
+  const last = write(lena, omarId, 2 * third, COUNT - 2 * third);
+  const killed = write(omar, lenaId, 2 * third, COUNT - 2 * third).catch(() => undefined);
+  await until(async () => expect((await inPage(omar, (store) => store.conversationListSpec[0]!.lastMessage)) ?? '').not.toBe(''));
+  clients.delete(omar);
+  await omar.kill();
+  await killed;
+  await last;
+  omar = await start(omar.userData);
+  await Promise.all([connected(omar), connected(lena)]);
+
+  // What failed is sent again, as people do it.
+  for (const [client, id] of [[lena, omarId], [omar, lenaId]] as const) {
+    await history(client, id);
+    await until(async () => {
+      await inPage(client, async (store, failed) => {
+        for (const { msg_id, send_msg_status } of store.messageList) if (send_msg_status === failed) await store.resend(msg_id!);
+      }, FAILED);
+      expect(await inPage(client, (store, sent) => store.messageList.filter(({ send_msg_status }) => send_msg_status !== sent).length, SENT)).toBe(0);
+    });
+  }
+  await until(async () => expect(await history(lena, omarId)).toEqual(await history(omar, lenaId)));
+  const chat = await history(lena, omarId);
+  const of = (sender: string) => chat.filter(([id]) => id === sender).map(([, text]) => Number(text));
+  expect(of(lenaId).sort((a, b) => a - b)).toEqual(Array.from({ length: COUNT }, (_, at) => at));
+  const fromOmar = of(omarId).sort((a, b) => a - b);
+  expect(fromOmar).toEqual(Array.from({ length: fromOmar.length }, (_, at) => at));
+
+  clients.delete(lena);
+  await lena.stop();
+  lena = await start(lena.userData);
+  await connected(lena);
+  expect(await history(lena, omarId)).toEqual(chat);
+});
+
+test('two people on one machine have histories of their own, unreadable without their keys', async () => {
+  const client = await start();
+  await enter(client, 'lena');
+  const omarId = await idOf(client, 'Omar Fields');
+  await inPage(client, (store, id) => store.sendText({ chatType: 'chat', id }, 'only for Omar'), omarId);
+  await until(async () => expect((await history(client, omarId)).map(([, , state]) => state)).toEqual([SENT]));
+
+  await client.click('button', 'Lena Brook');
+  await client.click('button', 'LOG OUT');
+  await client.click('button', 'LOG IN');
+  await client.main.waitForFrame((frame) => frame.url().includes('/account/sign-in'));
+  await fillIn(client, 'mei');
+  expect(await inPage(client, (store) => store.conversationListSpec.length)).toBe(0);
+  expect(await history(client, omarId)).toEqual([]);
+
+  const files = (await readdir(client.userData)).filter((name) => /^Im_.*\.db/.test(name));
+  expect(files.filter((name) => name.endsWith('.db'))).toHaveLength(2);
+  for (const name of files) expect((await readFile(join(client.userData, name))).includes('only for Omar')).toBe(false);
+});

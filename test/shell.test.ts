@@ -1,0 +1,61 @@
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { startService, type Service } from '../service';
+import { testClient } from '../service/testing';
+import { Client } from './support/client';
+import { Person } from './support/imPerson';
+import { enter, signIn } from './support/signIn';
+
+let service: Service;
+let client: Client;
+beforeAll(async () => {
+  service = await startService({ port: 0 });
+  client = await Client.start({ service: service.address });
+  await enter(client, 'lena');
+  await client.see('button', 'Lena Brook');
+});
+afterAll(async () => {
+  await client?.close();
+  await service?.close();
+});
+
+const menu = () => client.main.$$eval('nav button', (buttons) => buttons.map(({ innerText }) => innerText.trim()).filter(Boolean));
+
+it('has the features as tabs, the settings last and folded away, and counts what is unread', async () => {
+  await client.click('button', 'Other');
+  await client.see('button', 'Settings');
+  const tabs = await menu();
+  expect([tabs[0], tabs.at(-1)]).toEqual(['Messages', 'Settings']);
+
+  const omar = new Person(service.address, await testClient(service.address).signIn('omar'));
+  const { userId: lena } = await testClient(service.address).signIn('lena');
+  await client.click('button', 'Settings');
+  omar.send('Hello', lena);
+  await client.see('button', 'Messages 1');
+
+  await client.click('button', 'Lena Brook');
+  await client.click('button', 'LOG OUT');
+  await client.see('button', 'LOG IN');
+  expect(await client.main.$('nav')).toBeNull();
+  await client.click('button', 'LOG IN');
+  await signIn(client, 'lena');
+  await client.see('button', 'Settings');
+  expect((await menu()).map((name) => name.split(/\s/)[0])).toEqual(tabs);
+});
+
+it('refuses a nickname with words that the service forbids, and shows an accepted one everywhere', async () => {
+  const rename = async (name: string) => {
+    const field = await client.see('textbox', 'Edit nickname');
+    await field.click({ count: 3 });
+    await field.type(name);
+    await client.click('button', 'SAVE');
+  };
+  await client.click('button', 'Lena Brook');
+  await client.click('button', 'Edit nickname');
+  await rename('Moderator Lena');
+  await client.main.waitForSelector('::-p-text(Cannot contain invalid or sensitive words.)');
+  await rename('Lena of the lake');
+
+  await client.main.waitForSelector('[role="dialog"]', { hidden: true });
+  await client.click('button', 'Lena of the lake');
+  await client.main.waitForSelector('::-p-text(Lena of the lake)', { visible: true });
+});

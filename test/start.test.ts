@@ -1,0 +1,51 @@
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { readFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { afterEach, expect, it } from 'vitest';
+import zh from '@/langs/zh_CN.json';
+import { Client } from './support/client';
+
+const open: Client[] = [];
+afterEach(() => Promise.all(open.splice(0).map((client) => client.close())));
+
+async function start(options?: Parameters<typeof Client.start>[0]): Promise<Client> {
+  const client = await Client.start(options);
+  open.push(client);
+  return client;
+}
+
+const program = (userData: string, ...args: string[]) => {
+  const child = spawn(process.execPath, [Client.program, '--headless', `--user-data-dir=${userData}`, ...args]);
+  return once(child, 'exit');
+};
+
+it('opens the main window in the language of the system and keeps a change over a restart', async () => {
+  const first = await Client.start({ env: { LC_ALL: 'zh_CN.UTF-8' } });
+  await first.see('button', zh.OV_Login_LogInNow);
+  await first.click('combobox', zh.OV_DisplayLanguage);
+  await first.click('option', 'العربية');
+  await first.main.waitForFunction(() => document.documentElement.dir === 'rtl');
+  await first.stop();
+
+  const second = await start({ userData: first.userData });
+  expect(await second.main.evaluate(() => document.documentElement.dir)).toBe('rtl');
+  expect(JSON.parse(await readFile(join(first.userData, 'config.json'), 'utf8')).my.locale).toBe('ar_SA');
+});
+
+it('runs once in a folder: a second start ends and raises the first window, "--uninstall" ends both', async () => {
+  const client = await start();
+  expect(await program(client.userData)).toEqual([0, null]);
+  expect(await client.main.title()).toBe('Orvane');
+
+  const ended = client.ended;
+  expect(await program(client.userData, '--uninstall')).toEqual([0, null]);
+  await ended;
+});
+
+it('starts again after it was killed', async () => {
+  const first = await Client.start();
+  await first.kill();
+  const second = await start({ userData: first.userData });
+  await second.see('button', 'LOG IN');
+});

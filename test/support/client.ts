@@ -1,0 +1,110 @@
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { mkdtemp, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { connect, type Browser, type ElementHandle, type Frame, type Page } from 'puppeteer-core';
+import { freePort } from './freePort';
+
+export interface ClientOptions {
+  /** Address of the local service that this client uses. */
+  service?: string;
+  /** An earlier client's folder, for a restart; a new one is made and removed without it. */
+  userData?: string;
+  args?: readonly string[];
+  env?: Record<string, string>;
+}
+
+/** A client started as people start it, steered through the browser's debugging port. */
+export class Client {
+  static readonly program = join(process.env.ORVANE_DIST ?? join(import.meta.dirname, '../../dist'), 'main/main.js');
+
+  private constructor(
+    readonly userData: string,
+    readonly browser: Browser,
+    readonly main: Page,
+    private readonly process: ReturnType<typeof spawn>,
+    private readonly output: string[],
+  ) {}
+
+  static async start({ service, userData, args = [], env = {} }: ClientOptions = {}): Promise<Client> {
+    const folder = userData ?? (await mkdtemp(join(tmpdir(), 'orvane-test-')));
+    const port = await freePort();
+    const child = spawn(
+      process.execPath,
+      [Client.program, '--headless', `--user-data-dir=${folder}`, `--remote-debugging-port=${port}`, ...args],
+      { env: { ...process.env, LC_ALL: 'en_US.UTF-8', ...(service && { ORVANE_SERVICE: service }), ...env } },
+    );
+    const output: string[] = [];
+    for (const stream of [child.stdout, child.stderr]) stream.on('data', (text: Buffer) => output.push(String(text)));
+    try {
+      // A second debugger that comes while a page is starting can hold it up for good.
+      await spoken(output, child, 'Window Ready To Show');
+      const browser = await connect({ browserURL: `http://127.0.0.1:${port}`, defaultViewport: null });
+      const target = await browser.waitForTarget((each) => each.url().includes('orvane.localhost'), { timeout: 20_000 });
+      const main = (await target.page())!;
+      await main.waitForSelector('#app > *', { timeout: 20_000 });
+      return new Client(folder, browser, main, child, output);
+    } catch (error) {
+      child.kill('SIGKILL');
+      throw new Error(`The client did not start:\n${output.join('')}`, { cause: error });
+    }
+  }
+
+  /** The page of another window, as soon as it shows the route. */
+  async window(route: string): Promise<Page> {
+    const target = await this.browser.waitForTarget((each) => each.url().includes(route), { timeout: 20_000 });
+    return (await target.page())!;
+  }
+
+  /** Waits until something of this role and name can be seen, as a person or a screen reader finds it. */
+  async see(role: string, name: string, page: Page | Frame = this.main): Promise<ElementHandle> {
+    const selector = `aria/${name}[role="${role}"]`;
+    return (await page.waitForSelector(selector, { visible: true, timeout: 10_000 }))!;
+  }
+
+  async click(role: string, name: string, page: Page | Frame = this.main): Promise<void> {
+    await (await this.see(role, name, page)).click();
+  }
+
+  /** Settles once the controller has ended. */
+  get ended(): Promise<unknown> {
+    return this.process.exitCode === null ? once(this.process, 'exit') : Promise.resolve();
+  }
+
+  get log(): string {
+    return this.output.join('');
+  }
+
+  /** Ends the client in order and keeps its folder, for a restart. */
+  async stop(): Promise<void> {
+    await this.end('SIGTERM');
+  }
+
+  /** Ends it as a crash or a power cut would. */
+  async kill(): Promise<void> {
+    await this.end('SIGKILL');
+  }
+
+  /** Ends it and removes its folder. */
+  async close(): Promise<void> {
+    await this.end('SIGTERM');
+    await rm(this.userData, { recursive: true, force: true, maxRetries: 10, retryDelay: 100 });
+  }
+
+  private async end(signal: NodeJS.Signals): Promise<void> {
+    await this.browser.disconnect();
+    if (this.process.exitCode !== null || this.process.signalCode !== null) return;
+    const ended = once(this.process, 'exit');
+    this.process.kill(signal);
+    await ended;
+  }
+}
+
+/** Waits until the client has said something in its log. */
+async function spoken(output: readonly string[], child: ReturnType<typeof spawn>, text: string): Promise<void> {
+  for (const deadline = Date.now() + 30_000; !output.some((part) => part.includes(text)); ) {
+    if (child.exitCode !== null || Date.now() > deadline) throw new Error(`"${text}" was never said.`);
+    await new Promise((resolve) => setTimeout(resolve, 20));
+  }
+}

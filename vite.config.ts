@@ -1,0 +1,90 @@
+import { fileURLToPath } from 'node:url';
+import { defineConfig } from 'vite';
+import vue from '@vitejs/plugin-vue';
+import elementPlus from 'unplugin-element-plus/vite';
+import { iconSprite } from './build/iconSprite.ts';
+import { mirrorKit } from './build/mirrorKit.ts';
+import { openSourceNotice } from './build/openSourceNotice.ts';
+import { staticFiles } from './build/staticFiles.ts';
+
+const path = (relative: string) => fileURLToPath(new URL(relative, import.meta.url));
+
+/** Where everything is built to. */
+const dist = process.env.ORVANE_DIST ? `${process.env.ORVANE_DIST}/` : path('./dist/');
+
+/** A program for Node: one bundle, so that it starts quickly. Beside it stay the native module and what only benchmarks use. */
+const program = (input: Record<string, string>, outDir: string) => ({
+  consumer: 'server' as const,
+  resolve: { noExternal: true as const, external: ['better-sqlite3-multiple-ciphers', 'puppeteer-core'] },
+  build: {
+    ssr: true,
+    target: 'node20',
+    outDir: dist + outDir,
+    emptyOutDir: true,
+    minify: false,
+    rollupOptions: { input, output: { entryFileNames: '[name].js' } },
+  },
+});
+
+export default defineConfig({
+  root: path('./src/renderer'),
+  base: './',
+  publicDir: false,
+  resolve: { alias: { '@': path('./src') } },
+  plugins: [vue(), elementPlus({}), iconSprite(path('.')), staticFiles(path('.')), openSourceNotice(path('.'))],
+  css: { postcss: { plugins: [mirrorKit()] } },
+  define: {
+    __VUE_OPTIONS_API__: 'false',
+    __VUE_I18N_LEGACY_API__: 'false',
+    __VUE_I18N_FULL_INSTALL__: 'false',
+    __INTLIFY_PROD_DEVTOOLS__: 'false',
+    __INTLIFY_DROP_MESSAGE_COMPILER__: 'true',
+  },
+  builder: {
+    async buildApp(builder) {
+      for (const name of ['client', 'toollet', 'main', 'service', 'launcher', 'bench', 'benchPages']) await builder.build(builder.environments[name]!);
+    },
+  },
+  environments: {
+    client: {
+      build: {
+        outDir: `${dist}pages`,
+        emptyOutDir: true,
+        target: 'chrome120',
+        rollupOptions: { input: { index: path('./src/renderer/index.html') } },
+      },
+    },
+    /** The two pages of a tool's window; they stand alone, so that a tool finds nothing else at its host. */
+    toollet: {
+      consumer: 'client',
+      build: {
+        outDir: `${dist}pages/static/toollet`,
+        emptyOutDir: false,
+        target: 'chrome120',
+        rollupOptions: {
+          input: {
+            window: path('./src/classroom/renderer/toollet/window.ts'),
+            'tool/bridge': path('./src/classroom/renderer/toollet/bridge.ts'),
+          },
+          output: { entryFileNames: '[name].js', chunkFileNames: 'tool/[name]-[hash].js' },
+        },
+      },
+    },
+    main: program(
+      { main: path('./src/main/index.ts'), databaseWorker: path('./src/im/main/database/worker.ts') },
+      'main',
+    ),
+    service: program({ cli: path('./service/cli.ts') }, 'service'),
+    launcher: program({ launcher: path('./launcher/index.ts') }, 'launcher'),
+    bench: program({ bench: path('./bench/index.ts') }, 'bench'),
+    benchPages: {
+      consumer: 'client',
+      build: {
+        outDir: `${dist}bench/pages`,
+        emptyOutDir: true,
+        target: 'chrome120',
+        rollupOptions: { input: { calls: path('./bench/renderer/calls.ts') }, output: { entryFileNames: '[name].js' } },
+      },
+    },
+  },
+});
