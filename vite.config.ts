@@ -5,9 +5,22 @@ import elementPlus from 'unplugin-element-plus/vite';
 import { iconSprite } from './build/iconSprite.ts';
 import { mirrorKit } from './build/mirrorKit.ts';
 import { openSourceNotice } from './build/openSourceNotice.ts';
+import { preloadWindow } from './build/preloadWindow.ts';
 import { staticFiles } from './build/staticFiles.ts';
 
 const path = (relative: string) => fileURLToPath(new URL(relative, import.meta.url));
+
+/**
+ * A window starts with few files: each costs time. What several parts of the client share is one file for each layer;
+ * what only one part needs, and each language, stays by itself.
+ */
+const codeSplitting = {
+  groups: [
+    { name: 'start', tags: ['$initial' as const], priority: 3 },
+    { name: 'kit', test: /node_modules(?!.*locale.lang)/, minShareCount: 2, priority: 2 },
+    { name: 'shell', test: /src.(common|framework|langs|platform|renderer).*(ts|vue)$/, minShareCount: 2 },
+  ],
+};
 
 /** Where everything is built to. */
 const dist = process.env.ORVANE_DIST ? `${process.env.ORVANE_DIST}/` : path('./dist/');
@@ -31,7 +44,7 @@ export default defineConfig({
   base: './',
   publicDir: false,
   resolve: { alias: { '@': path('./src') } },
-  plugins: [vue(), elementPlus({}), iconSprite(path('.')), staticFiles(path('.')), openSourceNotice(path('.'))],
+  plugins: [vue(), elementPlus({}), iconSprite(path('.')), staticFiles(path('.')), openSourceNotice(path('.')), preloadWindow()],
   css: { postcss: { plugins: [mirrorKit()] } },
   define: {
     __VUE_OPTIONS_API__: 'false',
@@ -42,7 +55,7 @@ export default defineConfig({
   },
   builder: {
     async buildApp(builder) {
-      for (const name of ['client', 'toollet', 'main', 'service', 'launcher', 'bench', 'benchPages']) await builder.build(builder.environments[name]!);
+      for (const name of ['client', 'toollet', 'crash', 'uninstall', 'main', 'service', 'launcher', 'bench', 'benchPages']) await builder.build(builder.environments[name]!);
     },
   },
   environments: {
@@ -51,7 +64,7 @@ export default defineConfig({
         outDir: `${dist}pages`,
         emptyOutDir: true,
         target: 'chrome120',
-        rollupOptions: { input: { index: path('./src/renderer/index.html') } },
+        rollupOptions: { input: { index: path('./src/renderer/index.html') }, output: { codeSplitting } },
       },
     },
     /** The two pages of a tool's window; they stand alone, so that a tool finds nothing else at its host. */
@@ -70,6 +83,31 @@ export default defineConfig({
         },
       },
     },
+    /** The page that a crashed window shows; it stands alone, so that little can go wrong in it. */
+    crash: {
+      consumer: 'client',
+      build: {
+        outDir: `${dist}pages/static/crash`,
+        emptyOutDir: false,
+        target: 'chrome120',
+        rollupOptions: {
+          input: { crash: path('./src/renderer/crash/crash.ts') },
+          output: { entryFileNames: '[name].js', assetFileNames: '[name].[ext]' },
+        },
+      },
+    },
+    /** Runs in any browser, and from a file. */
+    uninstall: {
+      consumer: 'client',
+      build: {
+        outDir: `${dist}pages/static/uninstall`,
+        emptyOutDir: false,
+        rollupOptions: {
+          input: { uninstall: path('./src/renderer/report/uninstall.ts') },
+          output: { entryFileNames: '[name].js', format: 'iife' },
+        },
+      },
+    },
     main: program(
       { main: path('./src/main/index.ts'), databaseWorker: path('./src/im/main/database/worker.ts') },
       'main',
@@ -83,7 +121,10 @@ export default defineConfig({
         outDir: `${dist}bench/pages`,
         emptyOutDir: true,
         target: 'chrome120',
-        rollupOptions: { input: { calls: path('./bench/renderer/calls.ts') }, output: { entryFileNames: '[name].js' } },
+        rollupOptions: {
+          input: ['calls', 'plain', 'texts', 'engine'].map((name) => path(`./bench/renderer/${name}.ts`)),
+          output: { entryFileNames: '[name].js' },
+        },
       },
     },
   },

@@ -1,12 +1,9 @@
 import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import Driver from 'better-sqlite3-multiple-ciphers';
 import type { MessageDatabase, MessageInsert } from '../src/im/common/database';
 import { MESSAGE, type Value } from '../src/im/common/databaseRecords';
-import { registerMessageDatabase } from '../src/im/main/database';
-import { databasePath } from '../src/im/main/database/files';
-import { KeyStore } from '../src/platform/keystore/main/keyStore';
+import { openBare, openMessages } from './messageFile';
 
 const BATCH = 1000;
 const STORED = 100_000;
@@ -14,30 +11,10 @@ const STORED = 100_000;
 const LENGTH = 100;
 const PAGE = 20;
 
-/** Makes keys that the bare driver can use too. */
-class KnownKeys extends KeyStore {
-  override randomBytes(count: number): string {
-    return Buffer.alloc(count, 1).toString('base64');
-  }
-}
-const KEY = `x${'01'.repeat(32)}`;
-
 /** The message database's functions against the same statements on the driver, with the same settings and indexes. */
 export async function run(print: (line: string) => void): Promise<void> {
-  console.info = () => undefined; // The log's lines would stand between the results.
   const folder = await mkdtemp(join(tmpdir(), 'orvane-bench-'));
-  let database!: MessageDatabase;
-  const end = registerMessageDatabase(
-    { registerService: (_, service) => void (database = service as unknown as MessageDatabase) },
-    {
-      folder,
-      keyStore: new KnownKeys(),
-      keyServiceAccess: () => ({
-        appId: '', accessToken: '', serCountry: '', baseUrl: '', reporterInstance: { report: () => undefined },
-      }),
-      ownSite: () => ({}),
-    },
-  );
+  const { database, end } = openMessages(folder);
   try {
     await storing(folder, database, print);
     await reading(folder, database, print);
@@ -162,15 +139,6 @@ function message(at: number): MessageInsert {
 
 function row(record: MessageInsert): Value[] {
   return Object.values(MESSAGE).map((field) => record[field] ?? null);
-}
-
-function openBare(folder: string, user: string): Driver.Database {
-  const driver = new Driver(databasePath(folder, user));
-  const settings = ["cipher = 'sqlcipher'", 'legacy = 3', `key = '${KEY}'`];
-  for (const setting of [...settings, 'synchronous = NORMAL', 'wal_autocheckpoint = 16000', 'cache_size = -32000']) {
-    driver.pragma(setting);
-  }
-  return driver;
 }
 
 async function timed(work: () => unknown): Promise<number> {

@@ -5,8 +5,14 @@ const MEASURES: Record<string, () => Promise<{ run(print: Print): Promise<void> 
   start: () => import('./start'),
   calls: () => import('./calls'),
   memory: () => import('./memory'),
+  languages: () => import('./languages'),
   database: () => import('./database'),
+  delivery: () => import('./delivery'),
+  chat: () => import('./chat'),
 };
+
+// The log's lines would stand between the results.
+console.info = () => undefined;
 
 const chosen = process.argv.slice(2);
 for (const [name, load] of Object.entries(MEASURES)) {

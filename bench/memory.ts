@@ -9,18 +9,20 @@ const REST = 15_000;
 
 /** Controller, browser and main window at rest. */
 export async function run(print: Print): Promise<void> {
-  const windows = await Windows.prepare();
   const client: number[] = [];
   const empty: number[] = [];
-  for (let round = 0; round < ROUNDS; round++) {
-    // Both at once: what they share with other programs of the machine then counts alike.
-    const open = [await windows.client(), await windows.empty()] as const;
-    await delay(REST);
-    client.push(open[0].memory());
-    empty.push(open[1].memory());
-    for (const window of open) await window.close();
-  }
-  await windows.remove();
+  await Windows.lend(async (windows) => {
+    for (let round = 0; round < ROUNDS; round++) {
+      // Both at once: what they share with other programs of the machine then counts alike.
+      const ours = await windows.client();
+      const bare = await windows.empty();
+      await delay(REST);
+      client.push(ours.memory());
+      empty.push(bare.memory());
+      await ours.close();
+      await bare.close();
+    }
+  });
   print(
     compare({
       measure: 'memory of the controller and the main window at rest',

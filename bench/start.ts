@@ -5,14 +5,14 @@ const ROUNDS = 9;
 
 /** From the start of the controller's process until the main window can be used. */
 export async function run(print: Print): Promise<void> {
-  const windows = await Windows.prepare();
   const client: number[] = [];
   const empty: number[] = [];
-  for (let round = 0; round < ROUNDS; round++) {
-    client.push(await timeOf(await windows.client()));
-    empty.push(await timeOf(await windows.empty()));
-  }
-  await windows.remove();
+  await Windows.lend(async (windows) => {
+    for (let round = 0; round < ROUNDS; round++) {
+      client.push(await timeOf(await windows.client()));
+      empty.push(await timeOf(await windows.empty()));
+    }
+  });
   print(
     compare({
       measure: 'start until the main window can be used',

@@ -4,7 +4,7 @@ import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { setTimeout as delay } from 'node:timers/promises';
-import { connect } from 'puppeteer-core';
+import { type Browser, connect } from 'puppeteer-core';
 import { freePort } from '../test/support/freePort';
 import { commandLine, family, memoryOf } from './processes';
 
@@ -19,39 +19,49 @@ const STEERING = ['--no-startup-window', '--remote-debugging-pipe'];
 /** Opens the client, or the same browser with the same switches and one empty window. Both keep their profiles. */
 export class Windows {
   #browser: string[] = [];
+  readonly #opened: OpenWindow[] = [];
 
   private constructor(private readonly folder: string) {}
 
-  /** The first start of each makes its profile and isn't like the others. */
-  static async prepare(): Promise<Windows> {
+  /** Ends whatever `use` leaves open. */
+  static async lend(use: (windows: Windows) => Promise<void>): Promise<void> {
     if (process.platform !== 'linux') throw new Error('This is measured on Linux only.');
     const windows = new Windows(await mkdtemp(join(tmpdir(), 'orvane-bench-')));
-    const client = await windows.client();
+    try {
+      await windows.#prepare();
+      await use(windows);
+    } finally {
+      await Promise.all(windows.#opened.map((window) => window.close()));
+      await rm(windows.folder, { recursive: true, force: true, maxRetries: 10, retryDelay: 100 });
+    }
+  }
+
+  /** The first start of each makes its profile and isn't like the others. */
+  async #prepare(): Promise<void> {
+    const client = await this.client();
     await client.painted();
-    windows.#browser = client.commands().find((command) => command.includes(STEERING[1]!))!;
+    this.#browser = client.commands().find((command) => command.includes(STEERING[1]!))!;
     await client.close();
-    const empty = await windows.empty();
+    const empty = await this.empty();
     await empty.painted();
     await empty.close();
-    return windows;
   }
 
   async client(): Promise<OpenWindow> {
-    const port = await freePort();
-    const args = [CLIENT, `--user-data-dir=${join(this.folder, 'client')}`, `--remote-debugging-port=${port}`];
-    return new OpenWindow(process.execPath, args, port);
+    return this.#open([process.execPath, CLIENT], 'client');
   }
 
   async empty(): Promise<OpenWindow> {
-    const port = await freePort();
-    const [program, ...switches] = this.#browser.filter((each) => !STEERING.includes(each));
-    // Of a switch that is given twice the last one counts.
-    const own = [`--user-data-dir=${join(this.folder, 'empty')}`, `--remote-debugging-port=${port}`, `--app=${EMPTY_PAGE}`];
-    return new OpenWindow(program!, [...switches, ...own], port);
+    return this.#open(this.#browser.filter((each) => !STEERING.includes(each)), 'empty', `--app=${EMPTY_PAGE}`);
   }
 
-  async remove(): Promise<void> {
-    await rm(this.folder, { recursive: true, force: true, maxRetries: 10, retryDelay: 100 });
+  /** Of a switch that the browser is given twice the last one counts. */
+  async #open([program, ...args]: string[], profile: string, ...more: string[]): Promise<OpenWindow> {
+    const port = await freePort();
+    const own = [`--user-data-dir=${join(this.folder, profile)}`, `--remote-debugging-port=${port}`];
+    const window = new OpenWindow(program!, [...args, ...own, ...more], port);
+    this.#opened.push(window);
+    return window;
   }
 }
 
@@ -69,9 +79,7 @@ export class OpenWindow {
 
   /** Milliseconds from the start of the process until everything in the window was painted. */
   async painted(): Promise<number> {
-    // The browser remembers it; whoever asks earlier slows the start down.
-    await delay(3000);
-    const browser = await connect({ browserURL: `http://127.0.0.1:${this.port}`, defaultViewport: null });
+    const browser = await this.#connect();
     try {
       const target = await browser.waitForTarget((each) => each.type() === 'page' && !each.url().startsWith('chrome'));
       const page = (await target.page())!;
@@ -91,6 +99,18 @@ export class OpenWindow {
     }
   }
 
+  /** The browser remembers when it painted; whoever asks earlier slows the start down. */
+  async #connect(): Promise<Browser> {
+    for (;;) {
+      await delay(3000);
+      try {
+        return await connect({ browserURL: `http://127.0.0.1:${this.port}`, defaultViewport: null });
+      } catch (error) {
+        if (this.#process.exitCode !== null) throw error;
+      }
+    }
+  }
+
   /** Programs and arguments of the process and all that it has started. */
   commands(): string[][] {
     return family(this.#process.pid!).map(commandLine);
@@ -102,6 +122,7 @@ export class OpenWindow {
   }
 
   async close(): Promise<void> {
+    if (this.#process.exitCode !== null) return;
     const ended = once(this.#process, 'exit');
     this.#process.kill('SIGTERM');
     await ended;

@@ -36,7 +36,7 @@ export function openSourceNotice(root: string): Plugin {
       });
       this.emitFile({
         type: 'asset',
-        fileName: 'static/open_source/open_source.htm',
+        fileName: 'static/open_source/open_source.html',
         source: `<!doctype html><html lang="en"><meta charset="utf-8"><title>Open Source Licenses</title>
 <style>${STYLE}</style><h1>Open Source Licenses</h1>${entries.join('\n')}</html>`,
       });

@@ -2,16 +2,20 @@ import type { AddressInfo } from 'node:net';
 import fastify from 'fastify';
 import { accountServer } from './account';
 import { DEFAULT_PORT, HEALTH_PATH, PREFIX, SERVICE_NAME, serviceAddresses } from './addresses';
+import { analyticsServer } from './analytics';
 import { clientApi } from './clientApi';
 import type { ServiceContext } from './context';
 import { Control, controlServer } from './control';
 import { Faults } from './control/faults';
 import { imServer } from './im';
+import { logServer } from './logs';
 import { pageAssets } from './pages/page';
 import { presence, type Patience } from './presence';
+import { Received, receivedServer } from './received';
 import { SharedRecord } from './record';
 import { snsServer } from './sns';
 import { toolletServer } from './toollets';
+import { Releases, updateServer } from './updates';
 import { webServer } from './web';
 
 export interface ServiceOptions {
@@ -37,10 +41,13 @@ export async function startService(options: ServiceOptions = {}): Promise<Servic
   const { port = DEFAULT_PORT, dataDir, endWhenAlone } = options;
   const record = await SharedRecord.open(dataDir);
   const faults = new Faults();
-  const control = new Control(record, faults);
+  const received = new Received(record.database);
+  const releases = new Releases();
+  const control = new Control({ record, faults, received, releases });
   let address = '';
   const context: ServiceContext = {
     record,
+    received,
     get addresses() {
       return serviceAddresses(address);
     },
@@ -56,7 +63,11 @@ export async function startService(options: ServiceOptions = {}): Promise<Servic
     servers.addHook('preHandler', faults.hook);
     servers.register(pageAssets);
     servers.register(accountServer(context), { prefix: PREFIX.account });
-    servers.register(webServer, { prefix: PREFIX.web });
+    servers.register(webServer(context), { prefix: PREFIX.web });
+    servers.register(logServer(context), { prefix: PREFIX.logservice });
+    servers.register(analyticsServer(context), { prefix: PREFIX.metrivo });
+    servers.register(updateServer(releases), { prefix: `${PREFIX.store}/Orvane_PC/release` });
+    servers.register(receivedServer(received));
     servers.register(imServer(context), { prefix: PREFIX.im });
     servers.register(snsServer(context), { prefix: PREFIX.sns });
     servers.register(toolletServer(context), { prefix: PREFIX.classroom });

@@ -206,7 +206,7 @@ describe('client API', () => {
     });
     expect(routers).toMatchObject([{ routerKey: 'feedback_pageUrl' }, { routerKey: 'about_functionIntroduce' }]);
     for (const { routerUrl, routerName } of routers as { routerUrl: string; routerName: string }[]) {
-      expect(await (await fetch(routerUrl)).text()).toContain(`<h1>${routerName}</h1>`);
+      expect(await (await fetch(routerUrl)).text()).toContain(`<title>${routerName}</title>`);
     }
   });
 
@@ -216,6 +216,8 @@ describe('client API', () => {
     body.set('upload_file_minidump', new Blob(['MDMP']), 'a.dmp');
     const response = await fetch(`${client.addresses.STORE}/teamspace/api/clientApi`, { method: 'POST', body });
     expect(await response.json()).toMatchObject({ rtnCode: 0 });
+    const [report] = service.control.received('crash');
+    expect(service.control.receivedFile(report!.entry)!.toString()).toBe('MDMP');
   });
 
   test.each([

@@ -1,8 +1,12 @@
+import { once } from 'node:events';
 import { readFile } from 'node:fs/promises';
+import { createServer, request } from 'node:http';
+import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
 import { afterAll, afterEach, beforeAll, describe, expect, it } from 'vitest';
 import { startService, type Service } from '../service';
 import type { Fault } from '../service/control';
+import { READY_MADE_PASSWORD } from '../service/record';
 import { testClient } from '../service/testing';
 import { Client, type ClientOptions } from './support/client';
 import { enter, signIn } from './support/signIn';
@@ -32,8 +36,17 @@ async function restart(client: Client): Promise<Client> {
   return start({ userData: client.userData });
 }
 
-/** The window shows that this person is signed in. */
-const isIn = (client: Client, name: string) => client.see('heading', name);
+/** The window shows that this person is signed in, and the first page. */
+async function isIn(client: Client, name: string): Promise<void> {
+  await client.see('button', name);
+  await client.main.waitForFunction(() => !location.hash.includes('loading'), { timeout: 10_000 });
+}
+
+async function signOut(client: Client, name: string): Promise<void> {
+  await client.click('button', name);
+  await client.click('button', 'LOG OUT');
+  await client.see('button', 'LOG IN');
+}
 
 /** Takes the timers that the page will start from now on into the test's hands. */
 async function holdClock({ main }: Client): Promise<{ strike(period: number): Promise<void> }> {
@@ -62,8 +75,7 @@ describe('signing in', () => {
 
     const second = await restart(first);
     await isIn(second, 'Lena Brook');
-    await second.click('button', 'Log out');
-    await second.see('button', 'LOG IN');
+    await signOut(second, 'Lena Brook');
     expect(await storedSession(second)).toBe('');
 
     await second.click('button', 'LOG IN');
@@ -95,6 +107,28 @@ describe('signing in', () => {
   });
 });
 
+it('asks a signed-in person to agree again when the terms have changed', async () => {
+  const first = await start();
+  await enter(first, 'lena');
+  await isIn(first, 'Lena Brook');
+  service.control.renewAgreement(280);
+
+  const second = await restart(first);
+  await second.see('dialog', 'User Agreement update');
+  await second.click('button', 'AGREE');
+  const third = await restart(second);
+  await isIn(third, 'Lena Brook');
+  expect(await third.main.$('aria/User Agreement update[role="dialog"]')).toBeNull();
+});
+
+it("signs in with the machine's own account where there is one", async () => {
+  const client = await start({ env: { ORVANE_DEVICE_ACCOUNT: `omar:${READY_MADE_PASSWORD}` } });
+  await client.click('button', 'LOG IN');
+  await client.click('button', 'AGREE');
+  await isIn(client, 'Omar Fields');
+  await signOut(client, 'Omar Fields');
+});
+
 const CLIENT_API = '/store/teamspace/api/clientApi';
 
 describe('trouble while signing in is told, and the retry works', () => {
@@ -120,4 +154,50 @@ describe('trouble while signing in is told, and the retry works', () => {
     await signIn(client, 'lena');
     await isIn(client, 'Lena Brook');
   });
+});
+
+/** A proxy that carries requests or, while it refuses, asks for a password. */
+async function startProxy() {
+  const proxy = { refuses: true, carried: [] as string[], port: 0, close: () => server.close() };
+  const server = createServer((incoming, outgoing) => {
+    if (proxy.refuses) return outgoing.writeHead(407, { 'proxy-connection': 'Close' }).end('refused');
+    proxy.carried.push(incoming.url!);
+    const { method, headers } = incoming;
+    return incoming.pipe(
+      request(incoming.url!, { method, headers }, (answer) => {
+        outgoing.writeHead(answer.statusCode!, answer.headers);
+        answer.pipe(outgoing);
+      }),
+    );
+  }).listen(0, '127.0.0.1');
+  await once(server, 'listening');
+  proxy.port = (server.address() as AddressInfo).port;
+  return proxy;
+}
+
+it('takes a proxy from the offline page for the very next request, and tells when it refuses', async () => {
+  const proxy = await startProxy();
+  const client = await start();
+  service.control.fault({ path: '/account', status: 404, times: 1 });
+  await client.click('button', 'LOG IN');
+  await client.click('button', 'AGREE');
+  await client.click('button', 'NETWORK SETTINGS');
+  await client.click('combobox', 'Proxy type');
+  await client.click('option', 'HTTP proxy');
+  await (await client.see('textbox', 'Address')).type('127.0.0.1');
+  const port = await client.see('textbox', 'Port');
+  await port.type('0');
+  expect(await (await client.see('button', 'APPLY')).evaluate((button) => button.matches(':disabled'))).toBe(true);
+  await port.press('Backspace');
+  await port.type(String(proxy.port));
+  await client.click('button', 'APPLY');
+  await signIn(client, 'lena');
+  await client.main.waitForSelector('text/Proxy authorization failed.', { timeout: 20_000 });
+  await client.click('button', 'OK');
+  proxy.refuses = false;
+  await client.click('button', 'RETRY');
+  await signIn(client, 'lena');
+  await isIn(client, 'Lena Brook');
+  expect(proxy.carried[0]).toBe(`${service.address}${CLIENT_API}`);
+  proxy.close();
 });

@@ -3,9 +3,9 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { startService, type Service } from '../service';
-import { READY_MADE_PASSWORD } from '../service/record';
 import type { ImsnsStore } from '../src/im/renderer/store';
 import { Client } from './support/client';
+import { enter, signIn } from './support/signIn';
 
 const SENT = 2;
 const FAILED = 3;
@@ -31,20 +31,6 @@ async function start(userData?: string): Promise<Client> {
   return client;
 }
 
-async function enter(client: Client, account: string): Promise<void> {
-  await client.click('button', 'LOG IN');
-  await client.click('button', 'AGREE');
-  await fillIn(client, account);
-}
-
-async function fillIn(client: Client, account: string): Promise<void> {
-  const page = await client.main.waitForFrame((frame) => frame.url().includes('/account/sign-in'));
-  await (await client.see('textbox', 'Account', page)).type(account);
-  await (await client.see('textbox', 'Password', page)).type(READY_MADE_PASSWORD);
-  await client.click('button', 'Sign in', page);
-  await connected(client);
-}
-
 /** Runs in the page, with the store that its views use. */
 function inPage<Args extends unknown[], Result>(
   client: Client,
@@ -64,7 +50,7 @@ async function connected(client: Client): Promise<void> {
 const idOf = (client: Client, name: string) =>
   inPage(client, (store, wanted) => store.contactList.find(({ nickName }) => nickName === wanted)!.frdUID, name);
 
-/** The whole chat as it is stored: who wrote what, and what became of it. */
+/** All texts of the chat as they are stored: who wrote what, and what became of it. */
 async function history(client: Client, id: string) {
   await inPage(
     client,
@@ -75,12 +61,21 @@ async function history(client: Client, id: string) {
     },
     id,
   );
-  return inPage(client, (store) => store.messageList.map(({ sender_id, msg_content, send_msg_status }) => [sender_id, msg_content, send_msg_status] as const));
+  return texts(client);
 }
+
+const texts = (client: Client) =>
+  inPage(client, (store) =>
+    store.messageList
+      .filter(({ msg_content_type }) => msg_content_type === 1)
+      .map(({ sender_id, msg_content, send_msg_status }) => [sender_id, msg_content, send_msg_status] as const),
+  );
 
 test('a thousand texts both ways, while the service restarts and a client is killed, are there once and in order', async () => {
   let [lena, omar] = await Promise.all([start(), start()]);
-  await Promise.all([enter(lena, 'lena'), enter(omar, 'omar')]);
+  await enter(lena, 'lena');
+  await enter(omar, 'omar');
+  await Promise.all([connected(lena), connected(omar)]);
   const [lenaId, omarId] = [await idOf(omar, 'Lena Brook'), await idOf(lena, 'Omar Fields')];
 
   const write = (client: Client, to: string, from: number, count: number) =>
@@ -107,7 +102,8 @@ test('a thousand texts both ways, while the service restarts and a client is kil
 
   const last = write(lena, omarId, 2 * third, COUNT - 2 * third);
   const killed = write(omar, lenaId, 2 * third, COUNT - 2 * third).catch(() => undefined);
-  await until(async () => expect((await inPage(omar, (store) => store.conversationListSpec[0]!.lastMessage)) ?? '').not.toBe(''));
+  const newest = () => inPage(omar, (store) => Number(store.conversationListSpec[0]!.lastMessage));
+  await until(async () => expect(await newest()).toBeGreaterThan(2 * third));
   clients.delete(omar);
   await omar.kill();
   await killed;
@@ -119,17 +115,23 @@ test('a thousand texts both ways, while the service restarts and a client is kil
   for (const [client, id] of [[lena, omarId], [omar, lenaId]] as const) {
     await history(client, id);
     await until(async () => {
-      await inPage(client, async (store, failed) => {
-        for (const { msg_id, send_msg_status } of store.messageList) if (send_msg_status === failed) await store.resend(msg_id!);
-      }, FAILED);
-      expect(await inPage(client, (store, sent) => store.messageList.filter(({ send_msg_status }) => send_msg_status !== sent).length, SENT)).toBe(0);
+      await inPage(
+        client,
+        async (store, failed) => {
+          for (const { msg_id, send_msg_status } of store.messageList) if (send_msg_status === failed) await store.resend(msg_id!);
+        },
+        FAILED,
+      );
+      expect((await texts(client)).filter(([, , state]) => state !== SENT)).toEqual([]);
     });
   }
   await until(async () => expect(await history(lena, omarId)).toEqual(await history(omar, lenaId)));
   const chat = await history(lena, omarId);
   const of = (sender: string) => chat.filter(([id]) => id === sender).map(([, text]) => Number(text));
   expect(of(lenaId).sort((a, b) => a - b)).toEqual(Array.from({ length: COUNT }, (_, at) => at));
+  // The last ones were never written.
   const fromOmar = of(omarId).sort((a, b) => a - b);
+  expect(fromOmar.length).toBeGreaterThanOrEqual(2 * third);
   expect(fromOmar).toEqual(Array.from({ length: fromOmar.length }, (_, at) => at));
 
   clients.delete(lena);
@@ -142,15 +144,18 @@ test('a thousand texts both ways, while the service restarts and a client is kil
 test('two people on one machine have histories of their own, unreadable without their keys', async () => {
   const client = await start();
   await enter(client, 'lena');
+  await connected(client);
   const omarId = await idOf(client, 'Omar Fields');
   await inPage(client, (store, id) => store.sendText({ chatType: 'chat', id }, 'only for Omar'), omarId);
   await until(async () => expect((await history(client, omarId)).map(([, , state]) => state)).toEqual([SENT]));
 
   await client.click('button', 'Lena Brook');
   await client.click('button', 'LOG OUT');
-  await client.click('button', 'LOG IN');
-  await client.main.waitForFrame((frame) => frame.url().includes('/account/sign-in'));
-  await fillIn(client, 'mei');
+  // By key: the page is still finding its place.
+  await (await client.see('button', 'LOG IN')).press('Enter');
+  await signIn(client, 'mei');
+  await client.click('button', 'AGREE');
+  await connected(client);
   expect(await inPage(client, (store) => store.conversationListSpec.length)).toBe(0);
   expect(await history(client, omarId)).toEqual([]);
 

@@ -1,4 +1,7 @@
-import { afterAll, beforeAll, expect, it } from 'vitest';
+import { mkdtemp, readFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, beforeAll, expect, it, vi } from 'vitest';
 import { startService, type Service } from '../service';
 import { testClient } from '../service/testing';
 import { Client } from './support/client';
@@ -9,7 +12,8 @@ let service: Service;
 let client: Client;
 beforeAll(async () => {
   service = await startService({ port: 0 });
-  client = await Client.start({ service: service.address });
+  const userData = await mkdtemp(join(tmpdir(), 'orvane-shell-'));
+  client = await Client.start({ service: service.address, userData, env: { XDG_CONFIG_HOME: userData } });
   await enter(client, 'lena');
   await client.see('button', 'Lena Brook');
 });
@@ -36,6 +40,7 @@ it('has the features as tabs, the settings last and folded away, and counts what
   await client.click('button', 'LOG OUT');
   await client.see('button', 'LOG IN');
   expect(await client.main.$('nav')).toBeNull();
+  await client.main.waitForSelector('.el-loading-mask', { hidden: true });
   await client.click('button', 'LOG IN');
   await signIn(client, 'lena');
   await client.see('button', 'Settings');
@@ -55,7 +60,32 @@ it('refuses a nickname with words that the service forbids, and shows an accepte
   await client.main.waitForSelector('::-p-text(Cannot contain invalid or sensitive words.)');
   await rename('Lena of the lake');
 
-  await client.main.waitForSelector('[role="dialog"]', { hidden: true });
+  await client.main.waitForSelector('.nickname-dialog', { hidden: true });
   await client.click('button', 'Lena of the lake');
   await client.main.waitForSelector('::-p-text(Lena of the lake)', { visible: true });
+});
+
+it('keeps what the person sets', async () => {
+  const file = (name: string) => readFile(join(client.userData, name), 'utf8');
+  const settings = async () => JSON.parse(await file('config.json')).my;
+  await client.click('button', 'Settings');
+  // The kit's tick boxes are drawn; what can be clicked is their text.
+  await client.main.locator('::-p-text(Auto-launch)').click();
+  await vi.waitFor(async () => expect((await settings()).automaticStartup).toBe(true), 10_000);
+  expect(await file('autostart/orvane.desktop')).toContain(client.userData);
+
+  await client.main.evaluate(() => {
+    navigator.mediaDevices.getUserMedia = async () => document.createElement('canvas').captureStream();
+  });
+  await client.click('button', 'Adjust settings');
+  const level = await client.see('slider', 'Level');
+  await client.main.waitForSelector('[role="dialog"] video', { visible: true });
+  await level.press('ArrowRight');
+  await level.press('ArrowRight');
+  await vi.waitFor(async () => expect((await settings()).beautyParams.beautyLevel).toBe(0.35), 10_000);
+  await level.press('Escape');
+  await client.main.waitForSelector('video', { hidden: true });
+
+  await client.click('link', 'Open Source Licenses');
+  expect(await (await client.window('open_source')).title()).toBe('Open Source Licenses');
 });

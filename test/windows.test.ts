@@ -1,12 +1,11 @@
-import { createHash } from 'node:crypto';
+import { once } from 'node:events';
 import { createServer, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import type { JSHandle, Page } from 'puppeteer-core';
-import { afterAll, beforeAll, expect, it, vi } from 'vitest';
-import { CLASSROOM_MAIN_EVENTS } from '@/classroom/common/messages';
-import type { ToolletDescriptor } from '@/classroom/common/toollets';
+import type { Frame, JSHandle, Page } from 'puppeteer-core';
+import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
+import { CLASSROOM_EVENTS, CLASSROOM_MAIN_EVENTS, DESK_EVENTS } from '@/classroom/common/messages';
 import { MAIN_EVENTS, RENDERER_EVENTS } from '@/common/messages';
-import { CONFERENCE_MAIN_EVENTS } from '@/conference/common/messages';
+import { CONFERENCE_EVENTS, CONFERENCE_MAIN_EVENTS } from '@/conference/common/messages';
 import { IMAGE_VIEWER_MAIN_EVENTS } from '@/im/common/imageViewer';
 import type { Channel } from '@/platform/runtime/common/channel';
 import type { PageRuntime } from '@/platform/runtime/renderer/types';
@@ -49,9 +48,143 @@ async function send<Args extends unknown[]>(page: Page, channel: Channel<Args, u
   await runtime.evaluate((line, name, values) => line.send({ name } as Channel<unknown[]>, ...values), channel.name, args);
 }
 
-it('opens', async () => {
-  await send(client.main, CONFERENCE_MAIN_EVENTS.OPEN, '{"meeting":"42"}');
-  const page = await client.window('/conference/conferenceRoom');
-  await page.waitForFunction(() => document.body.textContent!.includes('42'));
-  await page.screenshot({ path: '/tmp/windows/meeting.png' });
+/** Waits for a message of the controller. */
+async function hear(page: Page, { name }: Channel<readonly unknown[], unknown>, then: () => Promise<void>): Promise<unknown[]> {
+  const heard = (await runtimeOf(page)).evaluate(
+    (line, channel) => new Promise<unknown[]>((done) => line.on({ name: channel } as Channel<unknown[]>, (...args) => done(args))),
+    name,
+  );
+  await then();
+  return heard;
+}
+
+const windows = (route: string) => client.browser.targets().filter((each) => each.url().includes(route)).length;
+const gone = (route: string) => vi.waitFor(() => expect(windows(route)).toBe(0), 10_000);
+/** As the taskbar or the window's frame does it. */
+const pressClose = async (page: Page) => void (await page.createCDPSession()).send('Page.close').catch(() => {});
+const crash = async (page: Page) => void (await page.createCDPSession()).send('Page.crash').catch(() => {});
+
+const ROOM = '/conference/conferenceRoom';
+const TEACHER = '/classroomWindow/teacher/Port';
+const VIEWER = '/im/showImage';
+const TOOL = 'static/toollet/window.html';
+
+const picture = (colour: string) =>
+  `data:image/svg+xml,${encodeURIComponent(`<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9" fill="${colour}"/>`)}`;
+const pictures = (imgurl: string) => ({
+  width: 1366,
+  height: 768,
+  imgList: [{ imgUrl: imgurl, imgIndex: 0 }],
+  imgMsgData: { imgurl, imgMsgIndex: 0 },
+});
+
+it('opens each window once, with what it was asked to show, and frees everything when a page crashes', async () => {
+  await send(client.main, CONFERENCE_MAIN_EVENTS.OPEN, '{"subject":"Budget"}');
+  await send(client.main, CLASSROOM_MAIN_EVENTS.OPEN, '{"role":"creator","name":"Algebra"}');
+  await send(client.main, IMAGE_VIEWER_MAIN_EVENTS.OPEN, pictures(picture('red')));
+  const [room, lesson, viewer] = await Promise.all([ROOM, TEACHER, VIEWER].map((route) => client.window(route)));
+  await room!.waitForSelector('text/Budget');
+  await lesson!.waitForSelector('text/Algebra');
+  await viewer!.waitForSelector(`img[src="${picture('red')}"]`);
+
+  // A second request brings the first window back, as it is.
+  await send(client.main, CONFERENCE_MAIN_EVENTS.OPEN, '{"subject":"Holidays"}');
+  await hear(client.main, DESK_EVENTS.ALREADY_OPEN, () => send(client.main, CLASSROOM_MAIN_EVENTS.OPEN, '{"name":"Music"}'));
+  await send(client.main, IMAGE_VIEWER_MAIN_EVENTS.OPEN, pictures(picture('blue')));
+  await viewer!.waitForSelector(`img[src="${picture('blue')}"]`);
+  expect([ROOM, TEACHER, VIEWER].map(windows)).toEqual([1, 1, 1]);
+
+  await crash(room!);
+  await gone(ROOM);
+  await crash(lesson!);
+  await gone(TEACHER);
+  expect(await viewer!.evaluate(() => document.images.length)).toBe(1);
+  await send(client.main, CONFERENCE_MAIN_EVENTS.OPEN, '{"subject":"Holidays"}');
+  await (await client.window(ROOM)).waitForSelector('text/Holidays');
+  await send(client.main, CLASSROOM_MAIN_EVENTS.OPEN, '{"role":"student"}');
+  await (await client.window('/classroomWindow/student/StudentHome')).waitForSelector('text/student');
+  await send(client.main, CLASSROOM_MAIN_EVENTS.CLOSE);
+  await gone('/classroomWindow');
+});
+
+it('keeps a meeting open until its page lets it go', async () => {
+  const room = await client.window(ROOM);
+  const refusal = { closeType: 'wait', value: '2' } as const;
+  expect(await hear(room, CONFERENCE_EVENTS.JOIN_RESULT, () => send(room, CONFERENCE_MAIN_EVENTS.CLOSE, refusal))).toEqual(['2']);
+
+  await pressClose(room);
+  await client.click('button', 'Leave meeting', room);
+  await gone(ROOM);
+});
+
+describe('teaching tools', () => {
+  let lesson: Page;
+  let server: Server;
+  let address: string;
+  let fetches = 0;
+  beforeAll(async () => {
+    server = createServer((_request, response) => (fetches++, response.end('something else'))).listen(0, '127.0.0.1');
+    await once(server, 'listening');
+    address = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+  });
+  afterAll(() => server.close());
+  beforeEach(async () => {
+    await send(client.main, CLASSROOM_MAIN_EVENTS.OPEN, '{"role":"creator","name":"Chance"}');
+    lesson = await client.window(TEACHER);
+  });
+  afterEach(async () => {
+    await send(client.main, CLASSROOM_MAIN_EVENTS.CLOSE);
+    await gone(TEACHER);
+  });
+
+  async function open(name: string): Promise<[window: Page, tool: Frame]> {
+    await client.click('button', name, lesson);
+    const window = await client.window(TOOL);
+    return [window, await window.waitForFrame((frame) => frame.url().includes('toollet-'))];
+  }
+
+  it('speak to the students through the classroom, and to nobody else', async () => {
+    const [window, tool] = await open('Dice');
+    await client.click('button', 'Roll', tool);
+    await tool.waitForSelector('text/Students told: 0');
+    await lesson.waitForSelector('text/"toolId": "1002"');
+    expect(await tool.evaluate('JSON.stringify(classroom.getSystemInfo())')).not.toMatch(/token|session/i);
+
+    // Not even to a server that other frames may show.
+    const elsewhere = `${service.address}/web/agreement/user`;
+    await tool.evaluate((there) => (open(there), void (location.href = there)), elsewhere).catch(() => {});
+    await window.waitForFrame((frame) => frame.url().startsWith('chrome-error:'));
+    expect(windows(elsewhere)).toBe(0);
+    // The tool has broken itself and doesn't hear the close button.
+    await pressClose(window);
+    await gone(TOOL);
+  });
+
+  it('close with their lesson, and the students hear of it', async () => {
+    const [, tool] = await open('Dice');
+    await client.see('button', 'Roll', tool);
+    const [message] = await hear(lesson, CLASSROOM_EVENTS.TOOL_MESSAGE, () => pressClose(lesson));
+    expect(message).toMatchObject({ channel: 'Toollet.forceClose', meta: { toolId: '1002', to: 'students' } });
+    await gone(TOOL);
+  });
+
+  it('tell the teacher when one can not be had', async () => {
+    const tool = { id: '7', name: 'Other', downLoadUri: address, fileSign: '0'.repeat(64), preference: '{}' };
+    // The lesson's own list comes first.
+    await client.see('button', 'Dice', lesson);
+    await send(lesson, CLASSROOM_MAIN_EVENTS.TOOL_LIST, [tool]);
+    await send(lesson, CLASSROOM_MAIN_EVENTS.OPEN_TOOL, '7');
+    await lesson.waitForSelector('text/Unable to load. Try again later.');
+    expect(fetches).toBe(4);
+    await gone(TOOL);
+  });
+});
+
+it('ends only when a running meeting has been left', async () => {
+  await send(client.main, CONFERENCE_MAIN_EVENTS.OPEN, '{"subject":"Goodbye"}');
+  const room = await client.window(ROOM);
+  await room.waitForSelector('text/Goodbye');
+  await pressClose(client.main);
+  await client.click('button', 'Leave meeting', room);
+  await client.ended;
 });

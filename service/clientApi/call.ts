@@ -16,7 +16,7 @@ export class Refusal extends Error {
 export const wrongRequest = (description: string) => new Refusal(RESULT.wrongRequest, description);
 
 /** Answers one method of the client API with the reply's own members. */
-export type Method = (call: Call) => object;
+export type Method = (call: Call) => object | Promise<object>;
 
 /** One request with its fields, and the checks that many methods share. */
 export class Call {
@@ -32,6 +32,11 @@ export class Call {
   text(name: string): string {
     const value = this.#form.get(name);
     return typeof value === 'string' ? value : '';
+  }
+
+  /** Every field but the files. */
+  texts(): Record<string, unknown> {
+    return Object.fromEntries([...this.#form].filter(([, value]) => typeof value === 'string'));
   }
 
   file(name: string): File | undefined {

@@ -1,11 +1,17 @@
 import { documentTitle } from '../web/documents';
+import { feedbackTitle } from '../web/feedback';
 import { wrongRequest, type Method } from './call';
 
 /** Web pages that clients link to, by the kind of business that asks for them. */
 const ROUTERS = [
-  { routerKey: 'feedback_pageUrl', businessType: 'feedback', page: 'feedback' },
-  { routerKey: 'about_functionIntroduce', businessType: 'about', page: 'introduction' },
-] as const;
+  { routerKey: 'feedback_pageUrl', businessType: 'feedback', page: 'feedback', title: feedbackTitle },
+  {
+    routerKey: 'about_functionIntroduce',
+    businessType: 'about',
+    page: 'introduction',
+    title: (locale: string) => documentTitle('introduction', locale),
+  },
+];
 
 export const configurationMethods: Record<string, Method> = {
   'client.getConfig'(call) {
@@ -20,11 +26,11 @@ export const configurationMethods: Record<string, Method> = {
     if (!Array.isArray(wanted)) throw wrongRequest('businessTypeList is no list');
     const routers = ROUTERS.filter(({ businessType }) => wanted.includes(businessType));
     return {
-      routers: routers.map(({ routerKey, businessType, page }) => ({
+      routers: routers.map(({ routerKey, businessType, page, title }) => ({
         routerKey,
         businessType,
         routerUrl: `${call.context.addresses.WEB}/${page}?language=${encodeURIComponent(locale)}`,
-        routerName: documentTitle(page, locale),
+        routerName: title(locale),
       })),
     };
   },

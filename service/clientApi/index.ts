@@ -15,9 +15,10 @@ const methods: Record<string, Method> = {
   ...agreementMethods,
   ...configurationMethods,
 
-  /** Crash reports are taken and dropped: nobody could read them. */
-  'client.crashs'(call) {
-    if (!call.file('upload_file_minidump')?.size) throw wrongRequest('upload_file_minidump is missing');
+  async 'client.crashs'(call) {
+    const dump = call.file('upload_file_minidump');
+    if (!dump?.size) throw wrongRequest('upload_file_minidump is missing');
+    call.context.received.add('crash', call.texts(), new Uint8Array(await dump.arrayBuffer()));
     return {};
   },
 };
@@ -44,7 +45,7 @@ export function clientApi(context: ServiceContext): FastifyPluginCallback {
         const call = new Call(context, body);
         const name = call.text('method');
         if (!Object.hasOwn(methods, name)) throw wrongRequest('method unknown');
-        return { rtnCode: RESULT.ok, rtnDesc: 'success', ...methods[name]!(call) };
+        return { rtnCode: RESULT.ok, rtnDesc: 'success', ...(await methods[name]!(call)) };
       } catch (error) {
         if (!(error instanceof Refusal)) throw error;
         return { rtnCode: error.code, rtnDesc: error.message };

@@ -1,5 +1,7 @@
 import type { FastifyPluginCallback } from 'fastify';
 import type { Account, SharedRecord } from '../record';
+import type { Received, ReceivedEntry, ReceivedKind } from '../received';
+import type { NewRelease, Releases } from '../updates';
 import { Faults, type Fault } from './faults';
 
 export type { Fault } from './faults';
@@ -8,10 +10,14 @@ export type { Fault } from './faults';
 export class Control {
   readonly #record: SharedRecord;
   readonly #faults: Faults;
+  readonly #received: Received;
+  readonly #releases: Releases;
 
-  constructor(record: SharedRecord, faults: Faults) {
+  constructor({ record, faults, received, releases }: { record: SharedRecord; faults: Faults; received: Received; releases: Releases }) {
     this.#record = record;
     this.#faults = faults;
+    this.#received = received;
+    this.#releases = releases;
   }
 
   fault(fault: Fault): void {
@@ -59,6 +65,20 @@ export class Control {
     withoutPhone[taken ? 'add' : 'delete'](this.#find(person).id);
   }
 
+  /** What clients have sent, oldest first. */
+  received(kind: ReceivedKind): ReceivedEntry[] {
+    return this.#received.list(kind);
+  }
+
+  receivedFile(entry: number): Buffer | undefined {
+    return this.#received.file(entry);
+  }
+
+  /** Offers a built client as an update to all that are older. */
+  publishRelease(release: NewRelease): Promise<void> {
+    return this.#releases.publish(release);
+  }
+
   #find(person: string): Account {
     const account = this.#record.accounts.find(person);
     if (!account) throw new Error(`Nobody is called "${person}"`);
@@ -76,9 +96,8 @@ export function controlServer(control: Control): FastifyPluginCallback {
       async ({ params: { method }, body }, reply) => {
         if (!methods.has(method)) return reply.code(404).send({ error: `No control "${method}"` });
         try {
-          const call = control[method as keyof Control] as (...args: unknown[]) => void;
-          call.apply(control, body);
-          return {};
+          const call = control[method as keyof Control] as (...args: unknown[]) => unknown;
+          return (await call.apply(control, body)) ?? {};
         } catch (error) {
           return reply.code(400).send({ error: (error as Error).message });
         }

@@ -1,4 +1,6 @@
 import type { FastifyPluginCallback, FastifyReply } from 'fastify';
+import feedbackScript from './feedback.js?raw';
+import feedbackStyle from './feedback.css?raw';
 import pageStyle from './page.css?raw';
 import signInScript from './signIn.js?raw';
 import signInStyle from './signIn.css?raw';
@@ -17,6 +19,8 @@ export const escapeHtml = (text: string) => text.replace(/[&<>"']/g, (character)
 
 const ASSETS = {
   'page.css': { type: 'text/css', text: pageStyle },
+  'feedback.css': { type: 'text/css', text: feedbackStyle },
+  'feedback.js': { type: 'text/javascript', text: feedbackScript },
   'signIn.css': { type: 'text/css', text: signInStyle },
   'signIn.js': { type: 'text/javascript', text: signInScript },
   'moveOn.js': { type: 'text/javascript', text: moveOnScript },

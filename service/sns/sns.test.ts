@@ -6,6 +6,7 @@ import { Person } from '../../test/support/imPerson';
 import { snsClient } from '../../test/support/snsClient';
 import { serviceAddresses } from '../addresses';
 import { startService, type Service } from '../index';
+import { Received } from '../received';
 import { SharedRecord } from '../record';
 import { testClient, type SignedIn } from '../testing';
 import { snsServer } from './index';
@@ -17,7 +18,7 @@ describe('with many friends', () => {
     const record = await SharedRecord.open();
     record.accounts.settle('DE');
     const app = fastify();
-    app.register(snsServer({ record, addresses: serviceAddresses() }), { prefix: '/sns' });
+    app.register(snsServer({ record, received: new Received(record.database), addresses: serviceAddresses() }), { prefix: '/sns' });
     try {
       const lena = record.accounts.find('lena')!;
       const friends = Array.from({ length: 248 }, (_, index) => {

@@ -91,20 +91,6 @@ const DOCUMENTS = {
       ],
     },
   },
-  feedback: {
-    en: {
-      title: 'Feedback',
-      sections: [['', 'The local service has nobody who could read your feedback. Please tell the people from whom you got Orvane; its log files, in the folder “logs” of its user data, help them to find what went wrong.']],
-    },
-    zh: {
-      title: '反馈',
-      sections: [['', '本地服务没有人能阅读您的反馈。请告诉向您提供 Orvane 的人；用户数据中 “logs” 文件夹里的日志文件有助于他们找出问题。']],
-    },
-    ar: {
-      title: 'الملاحظات',
-      sections: [['', 'لا يوجد في الخدمة المحلية من يقرأ ملاحظاتك. يُرجى إخبار من حصلت منهم على Orvane؛ وتساعدهم ملفات السجل في المجلد «logs» ضمن بيانات المستخدم على معرفة المشكلة.']],
-    },
-  },
   introduction: {
     en: {
       title: 'What Orvane can do',

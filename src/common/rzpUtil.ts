@@ -1,11 +1,11 @@
 import { scopedLogger } from '@/framework/common/logger';
-import { report } from '@/framework/common/reporter';
 import { runFacts } from '@/framework/common/runFacts';
 import { findAddresses, routeClient, type RouteConfig, type ServiceAddresses } from '@/platform/route/common/routeClient';
 import defaultRouteConfig from '../static/rzp/prod/routes.json';
 import { HomeCountryUtils } from './homeCountry';
 import { CLIENT_API_PATH } from './login/routeUrls';
 import { sysConfig } from './sysConfig';
+import { usageEvents } from './usageEvents';
 
 export type { ServiceAddresses };
 
@@ -115,7 +115,7 @@ function lookUp(appName: string, country: string, serviceName: string): ServiceA
   });
   const failed = Boolean(answer.resultCode);
   const found = !failed && Object.keys(answer).length > 0;
-  report('670010202', 'getRzp', { delay: Date.now() - start, result: found ? 1 : 2 });
+  usageEvents.reportGetRzp({ delay: Date.now() - start, result: found ? 1 : 2 });
   if (failed) log.error(answer.resultMsg);
   return found ? (answer as ServiceAddresses) : undefined;
 }

@@ -22,7 +22,7 @@ export interface SysConfig {
   IMMsgEncrypt: boolean;
   rzpBase: { appNameMap: Readonly<Record<string, string>> };
   defaultLogLevel: string;
-  /** Certificate subjects that may be accepted, with the SHA-256 fingerprints pinned for each. */
+  /** Certificate subjects that are accepted although nobody vouches for them, if their key is pinned: its SHA-256 in Base64. */
   certWhiteList: Readonly<Record<string, readonly string[]>>;
   /** Both end in "?"; the query is added when they are opened. */
   userAgreementUrl: string;

@@ -35,8 +35,14 @@ const exceptions: Record<string, string[]> = {
     'KVT_Chapter_Statistics_Tip',
   ],
   'lacks forms of its plural family': ['CONF_HOLDING_REMOVE_SOME_ONE', 'CONF_BAND_CLEAR_OTHER', 'CONF_VIDEORESOLUTION_OTHER'],
-  // Marks of the sign-in that nobody shows.
-  'is used but has no text': ['OV_SessionId_Invalid', 'OV_Cross_Site_login'],
+  // Marks of the sign-in that nobody shows, and names of the meeting's constants.
+  'is used but has no text': [
+    'OV_SessionId_Invalid',
+    'OV_Cross_Site_login',
+    'CONF_JOIN_FAIL',
+    'CONF_JOIN_PASSWORD_WRONG',
+    'CONF_JOIN_LOCKED',
+  ],
 };
 
 const FORMS = ['ZERO', 'ONE', 'TWO', 'FEW', 'MANY', 'OTHER'];
@@ -121,13 +127,16 @@ test('every text comes out as it stands in its file', async () => {
   }
 });
 
+const groupOf = (path: string) => catalogues[`/src/${path.split('/')[0]}/langs/` as keyof typeof catalogues] ?? '';
+
 test('every key that the code names has a text', async () => {
   const catalogue = await wholeCatalogue();
   await catalogue.setLocale('en_US');
   const missing = sources.flatMap((path) =>
+    // A feature may name its own texts without their group.
     [...readFileSync(join('src', path), 'utf8').matchAll(/(['"`])((?:(?:IM|CONFERENCE)_[A-Z_.]+\.)?(?:OV|CONF|KVT|KTV)_[\w.]*\w)\1/g)]
       .map(([, , key]) => key!)
-      .filter((key) => (catalogue.textOf(key) ?? catalogue.textOf(`${key}_OTHER`)) === undefined)
+      .filter((key) => ![key, `${key}_OTHER`, groupOf(path) + key].some((each) => catalogue.textOf(each) !== undefined))
       .filter((key) => !isMeant('', key, 'is used but has no text'))
       .map((key) => `${path}: ${key}`),
   );

@@ -8,12 +8,14 @@ export interface Application {
   readonly buildVersion: string;
   /** Empty once the main window has closed. */
   mainWindow?: AppWindow;
+  /** The main window shows the crash page, which leads to the application's end or a new start. */
+  hasCrashed?: boolean;
   /** True when a tray icon can bring a hidden main window back. */
   readonly hasTray: boolean;
   /** Ends the application: waiting writes are finished, every window closes, the browser ends. */
   quit(): void;
-  /** Ends the application and starts it again with the same arguments. */
-  relaunch(): void;
+  /** Ends the application and starts it again with the same arguments. What runs `between` may fail. */
+  relaunch(between?: () => Promise<void>): void;
 }
 
 /** A module of a feature in the controller: installs its own handlers. */

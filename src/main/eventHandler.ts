@@ -1,5 +1,6 @@
 import { MAIN_EVENTS, WINDOW_KIND } from '@/common/messages';
 import type { Application } from './application';
+import { startCommand } from './startCommand';
 
 /** The general requests of the windows that belong to no other module. */
 export function installEventHandler(app: Application): void {
@@ -10,14 +11,7 @@ export function installEventHandler(app: Application): void {
     from: [WINDOW_KIND.MAIN],
   });
   messages.on(MAIN_EVENTS.OPEN_SOURCE_NOTICE, async () => {
-    const path = 'static/open_source/open_source.htm';
-    await app.runtime.openWindow({ kind: WINDOW_KIND.OPEN_SOURCE, path, width: 936, height: 618 });
+    const path = 'static/open_source/open_source.html';
+    await app.runtime.openWindow({ kind: WINDOW_KIND.OPEN_SOURCE, path, confined: true, width: 936, height: 618 });
   });
-}
-
-/** What started this run: the launcher, where there is one, sees to the local service too. */
-function startCommand(): string[] {
-  const { ORVANE_LAUNCHER: launcher } = process.env;
-  const [program, ...args] = process.argv.slice(1);
-  return [process.execPath, ...(launcher ? [launcher, 'start'] : [program!]), ...args];
 }

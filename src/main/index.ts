@@ -27,7 +27,7 @@ try {
   if (headless && !args.headless) console.log('There is no display here: Orvane runs without showing its windows.');
 
   startFramework(args.userData);
-  const { localService } = environmentConfig();
+  const { localService, certWhiteList } = environmentConfig();
   const runtime = startRuntime({
     userData: args.userData,
     pages: join(import.meta.dirname, '../pages'),
@@ -38,6 +38,7 @@ try {
       // RSA with 3DES, AES-128 and AES-256 in CBC mode, ECDHE-RSA with the latter two.
       ['cipher-suite-blacklist', '0x000A,0x002F,0x0035,0xC013,0xC014'],
       ['host-rules', BLOCKED_HOSTS.map((host) => `MAP ${host} 127.0.0.1`).join(',')],
+      ['ignore-certificate-errors-spki-list', Object.values(certWhiteList).flat().join(',')],
     ],
     sources: localService ? [localService] : [],
     log: scopedLogger('runtime'),

@@ -1,6 +1,7 @@
 import { MAIN_EVENTS, WINDOW_KIND } from '@/common/messages';
 import { sysConfig } from '@/common/sysConfig';
-import { handOver, report, scopedLogger, stateStore } from '@/framework/main';
+import { usageEvents } from '@/common/usageEvents';
+import { handOver, scopedLogger, stateStore } from '@/framework/main';
 import { channel } from '@/platform/runtime/common/channel';
 import type { AppWindow, Sender } from '@/platform/runtime/main';
 import type { Application } from './application';
@@ -26,7 +27,7 @@ export async function createWindow(app: Application): Promise<AppWindow> {
   window.on('navigationRefused', ({ address }) => logger.warn('Will Naviate to', address));
   window.on('close', (event) => {
     // Without a tray nothing could bring a hidden window back.
-    if (!app.hasTray) return;
+    if (!app.hasTray || app.hasCrashed) return;
     event.preventDefault();
     closeToTray(window);
   });
@@ -85,7 +86,7 @@ function closeToTray(window: AppWindow): void {
 }
 
 function reportOnlineTime(): void {
-  report('660010401', 'onlineTime', {
+  usageEvents.reportOnlineTime({
     UPID: stateStore().getItem('account.userAccountId'),
     entryTime: process.env.START_TIME,
     exitTime: Date.now(),

@@ -19,6 +19,7 @@ import type { Runtime } from '@/platform/runtime/main';
 import type { Application } from './application';
 import type { StartArguments } from './arguments';
 import { installCookieHandler, setCookies } from './cookieHandler';
+import { crashReporter } from './crash';
 import { environmentConfig } from './environment';
 import { installEventHandler } from './eventHandler';
 import { initLogin } from './login';
@@ -26,8 +27,11 @@ import { createWindow, installWindowHandler, showMainWindow } from './mainWindow
 import { installModulesHandler } from './modulesHandler';
 import { readRoutes } from './routes';
 import type { Instance } from './singleInstance';
+import { startCommand } from './startCommand';
 import { ORVANE_TRAY } from './tray/trayNotifier';
+import { installUpdater } from './updater';
 import { buildVersion, USER_AGENT } from './version';
+import { installWebviews } from './webview';
 
 const logger = scopedLogger('main');
 
@@ -63,7 +67,10 @@ export async function startApplication(runtime: Runtime, args: StartArguments, i
   installModulesHandler(app);
   installCookieHandler(runtime);
   installEventHandler(app);
+  installUpdater(app);
+  installWebviews(app);
   app.mainWindow = await createWindow(app);
+  crashReporter(app, app.mainWindow);
   registerBIReporter(app.mainWindow);
   app.mainWindow.once('ready', async () => {
     try {
@@ -93,8 +100,9 @@ function loadEnvParams(): void {
 
 function createApplication(runtime: Runtime, args: StartArguments, instance: Instance): Application {
   let ending: Promise<void> | undefined;
-  const end = async () => {
+  const end = async (between?: () => Promise<void>) => {
     await Promise.allSettled([flush(), runtime.quit()]);
+    await between?.().catch((error: unknown) => logger.error('The application starts again as it was:', error));
     await instance.release();
   };
   const quit = () => void (ending ??= end().then(() => process.exit(0)));
@@ -106,9 +114,10 @@ function createApplication(runtime: Runtime, args: StartArguments, instance: Ins
       return injector.get(ORVANE_TRAY)?.isShown ?? false;
     },
     quit,
-    relaunch() {
-      ending ??= end().then(() => {
-        spawn(process.execPath, process.argv.slice(1), { detached: true, stdio: 'inherit' }).unref();
+    relaunch(between) {
+      ending ??= end(between).then(() => {
+        const [program, ...args] = startCommand();
+        spawn(program!, args, { detached: true, stdio: 'inherit' }).unref();
         process.exit(0);
       });
     },

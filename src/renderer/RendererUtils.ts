@@ -1,34 +1,13 @@
 import { HomeCountryUtils } from '@/common/homeCountry';
 import { siteOf } from '@/common/rzpUtil';
 import { sysConfig } from '@/common/sysConfig';
+import type { WebviewParams } from '@/common/webview';
 import { ACCOUNT } from '@/framework/common/account';
 import { getDeviceId } from '@/framework/common/device';
 import { runFacts } from '@/framework/common/runFacts';
 import { configStore, injector, stateStore } from '@/framework/renderer';
 import { signService } from './login/services';
 import { useRootStore } from './store/root';
-
-/** What an embedded page of a server is told about the user and this client. */
-export interface WebviewParams {
-  /** The account's session id. */
-  serviceToken?: string;
-  accessToken?: string;
-  locale?: string;
-  userID?: string;
-  sign: string;
-  clientVersionCode: string;
-  deviceType: number;
-  deviceId: string;
-  rzpUserInfoUrl?: string;
-  countryCode?: string;
-  userAgent: string;
-  /** The classroom's page puts its own number here. */
-  studentTotal: number;
-  /** The page to open; added by its host. */
-  srcUrl?: string;
-  /** Who opens it; added by its host. */
-  _openner?: 'feedback' | 'teamservice';
-}
 
 /** Small helpers of the window pages. */
 export const RendererUtils = {

@@ -4,7 +4,7 @@ import type { MenuTab } from './registry';
 /** What minors don't get. */
 const FOR_ADULTS = ['OV_Message', 'OV_Meeting'];
 
-const isMinor = (ageGroup: number | undefined) => ageGroup === 1 || ageGroup === 2;
+export const isMinor = (ageGroup: number | undefined) => ageGroup === 1 || ageGroup === 2;
 
 /** The tabs that a person of this age group sees, heaviest first. */
 export function shownTabs(tabs: readonly MenuTab[], ageGroup: number | undefined): MenuTab[] {

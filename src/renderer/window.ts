@@ -11,7 +11,6 @@ import {
   initRenderer,
   initRendererStorage,
   injector,
-  registerBIReporter,
   scopedLogger,
   startFramework,
 } from '@/framework/renderer';
@@ -25,6 +24,8 @@ import { installEventHandlers } from './eventHandlers';
 import { loadModules } from './modules';
 import { keepMouseFromNavigating } from './mouseGuard';
 import { createRegistry, REGISTRY } from './registry';
+import { registerBIReporter } from './report/reporter';
+import { reportStart } from './report/start';
 import { createShellRouter } from './router';
 // The kit's own styles come first, so that ours win over them.
 import 'element-plus/es/components/base/style/css';
@@ -35,13 +36,15 @@ const logger = scopedLogger('renderer-index');
 
 /** The start of every window's page, from the first connection to the mounted root view. */
 export async function startWindow(page: PageRuntime): Promise<void> {
-  const login = page.kind === WINDOW_KIND.MAIN ? import('./login') : undefined;
+  // Fetched while the window gets its settings and texts.
+  const mainCode = page.kind === WINDOW_KIND.MAIN && Promise.all([import('./login'), import('./pages/LandingPage.vue')]);
   startFramework(page);
   logger.info('Start Renderer: ', new Date());
   logger.info('Current Loaction Hash: ', location.hash);
   registerBIReporter(page);
   startHttp(page, () => page.raise(RENDERER_EVENTS.PROXY_AUTH_FAILED, HTTP_ERROR.PROXY_AUTH));
   useRoutes(page.handed.routes as RouteConfig);
+  reportStart(page);
 
   const router = createShellRouter();
   const store = createPinia();
@@ -56,7 +59,7 @@ export async function startWindow(page: PageRuntime): Promise<void> {
   if (page.kind !== WINDOW_KIND.MAIN) await loadModules(registry);
   const view = createApp(App).use(store).use(router).provide(REGISTRY, registry);
   installEventHandlers(page, registry);
-  (await login)?.startLogin(page, registry);
+  if (mainCode) (await mainCode)[0].startLogin(page, registry);
   view.mount('#app');
   logger.info('Renderer Ready: ', new Date());
 }

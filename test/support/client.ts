@@ -13,7 +13,11 @@ export interface ClientOptions {
   userData?: string;
   args?: readonly string[];
   env?: Record<string, string>;
+  /** Another copy of the built client. */
+  program?: string;
 }
+
+const STARTED = 'Window Ready To Show';
 
 /** A client started as people start it, steered through the browser's debugging port. */
 export class Client {
@@ -25,30 +29,66 @@ export class Client {
     readonly main: Page,
     private readonly process: ReturnType<typeof spawn>,
     private readonly output: string[],
+    private readonly port: number,
+    private readonly program: string,
+    /** How often the application has started itself again. */
+    private readonly relaunches = 0,
   ) {}
 
-  static async start({ service, userData, args = [], env = {} }: ClientOptions = {}): Promise<Client> {
+  static async start({ service, userData, args = [], env = {}, program = Client.program }: ClientOptions = {}): Promise<Client> {
     const folder = userData ?? (await mkdtemp(join(tmpdir(), 'orvane-test-')));
     const port = await freePort();
     const child = spawn(
       process.execPath,
-      [Client.program, '--headless', `--user-data-dir=${folder}`, `--remote-debugging-port=${port}`, ...args],
+      [program, '--headless', `--user-data-dir=${folder}`, `--remote-debugging-port=${port}`, ...args],
       { env: { ...process.env, LC_ALL: 'en_US.UTF-8', ...(service && { ORVANE_SERVICE: service }), ...env } },
     );
     const output: string[] = [];
     for (const stream of [child.stdout, child.stderr]) stream.on('data', (text: Buffer) => output.push(String(text)));
     try {
       // A second debugger that comes while a page is starting can hold it up for good.
-      await spoken(output, child, 'Window Ready To Show');
-      const browser = await connect({ browserURL: `http://127.0.0.1:${port}`, defaultViewport: null });
-      const target = await browser.waitForTarget((each) => each.url().includes('orvane.localhost'), { timeout: 20_000 });
-      const main = (await target.page())!;
-      await main.waitForSelector('#app > *', { timeout: 20_000 });
-      return new Client(folder, browser, main, child, output);
+      await spoken(output, () => child.exitCode !== null, STARTED);
+      const { browser, main } = await Client.look(port);
+      return new Client(folder, browser, main, child, output, port, program);
     } catch (error) {
       child.kill('SIGKILL');
       throw new Error(`The client did not start:\n${output.join('')}`, { cause: error });
     }
+  }
+
+  private static async look(port: number) {
+    const browser = await connect({ browserURL: `http://127.0.0.1:${port}`, defaultViewport: null });
+    const target = await browser.waitForTarget((each) => each.url().includes('orvane.localhost'), { timeout: 20_000 });
+    const main = (await target.page())!;
+    await main.waitForSelector('#app > *', { timeout: 20_000 });
+    return { browser, main };
+  }
+
+  /** The client that the application has started in its own place. */
+  async relaunched(): Promise<Client> {
+    await this.ended;
+    const relaunches = this.relaunches + 1;
+    await spoken(this.output, () => this.isSilent, STARTED, 1 + relaunches);
+    const { browser, main } = await Client.look(this.port);
+    return new Client(this.userData, browser, main, this.process, this.output, this.port, this.program, relaunches);
+  }
+
+  /** The page that has taken a crashed one's place in the main window. */
+  async revived(path: string): Promise<Page> {
+    // This debugger still holds the dead one.
+    await this.browser.disconnect();
+    const isThere = async () => {
+      const pages = (await (await fetch(`http://127.0.0.1:${this.port}/json/list`)).json()) as { url: string }[];
+      return pages.some(({ url }) => url.includes(path));
+    };
+    while (!(await isThere())) await new Promise((resolve) => setTimeout(resolve, 50));
+    const browser = await connect({ browserURL: `http://127.0.0.1:${this.port}`, defaultViewport: null });
+    return (await browser.pages()).find((page) => page.url().includes(path))!;
+  }
+
+  /** Nobody holds the output any more, neither the first process nor one that it has started. */
+  private get isSilent(): boolean {
+    return this.process.stdout!.closed;
   }
 
   /** The page of another window, as soon as it shows the route. */
@@ -64,7 +104,15 @@ export class Client {
   }
 
   async click(role: string, name: string, page: Page | Frame = this.main): Promise<void> {
-    await (await this.see(role, name, page)).click();
+    const element = await this.see(role, name, page);
+    // A dialog or a loading mask may still be fading over it, and would take the click.
+    const isFree = (target: Element) => {
+      const { x, y, width, height } = target.getBoundingClientRect();
+      const cover = document.elementFromPoint(x + width / 2, y + height / 2)?.closest('.el-overlay, .el-loading-mask');
+      return !cover || cover.contains(target);
+    };
+    await page.waitForFunction(isFree, { timeout: 10_000 }, element);
+    await element.click();
   }
 
   /** Settles once the controller has ended. */
@@ -94,6 +142,12 @@ export class Client {
 
   private async end(signal: NodeJS.Signals): Promise<void> {
     await this.browser.disconnect();
+    if (this.relaunches > 0) {
+      // Not this process's child; it ends like one that is being uninstalled.
+      spawn(process.execPath, [this.program, `--user-data-dir=${this.userData}`, '--uninstall']);
+      if (!this.isSilent) await once(this.process.stdout!, 'close');
+      return;
+    }
     if (this.process.exitCode !== null || this.process.signalCode !== null) return;
     const ended = once(this.process, 'exit');
     this.process.kill(signal);
@@ -102,9 +156,9 @@ export class Client {
 }
 
 /** Waits until the client has said something in its log. */
-async function spoken(output: readonly string[], child: ReturnType<typeof spawn>, text: string): Promise<void> {
-  for (const deadline = Date.now() + 30_000; !output.some((part) => part.includes(text)); ) {
-    if (child.exitCode !== null || Date.now() > deadline) throw new Error(`"${text}" was never said.`);
+async function spoken(output: readonly string[], isGone: () => boolean, text: string, times = 1): Promise<void> {
+  for (const deadline = Date.now() + 30_000; output.join('').split(text).length <= times; ) {
+    if (isGone() || Date.now() > deadline) throw new Error(`"${text}" was never said.`);
     await new Promise((resolve) => setTimeout(resolve, 20));
   }
 }

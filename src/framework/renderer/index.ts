@@ -10,7 +10,6 @@ export { report } from '../common/reporter';
 export { configStore, stateStore } from '../common/stores';
 export { initRenderer } from './account';
 export { client } from './client';
-export { registerBIReporter } from './reporter';
 export { initRendererStorage } from './stores';
 
 /** Comes first: connects the page's services and its log with the controller. */

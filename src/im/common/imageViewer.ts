@@ -33,7 +33,7 @@ export const IMAGE_VIEWER_MAIN_EVENTS = {
   /** The window's page finds the first pictures as `handed.pictures`. */
   OPEN: channel<[pictures: ImageViewerData]>('image-viewer-open'),
   SHOW: channel('image-viewer-show'),
-  HIDE: channel('image-viewer-hide'),
+  /** From the main window, when the person signs out. The viewer's own close button only hides it. */
   CLOSE: channel('image-viewer-close'),
   /** Between the large size and the small one. */
   ENLARGE: channel('image-viewer-enlarge'),

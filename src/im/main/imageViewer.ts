@@ -1,4 +1,4 @@
-import { WINDOW_KIND } from '@/common/messages';
+import { MAIN_EVENTS, WINDOW_KIND } from '@/common/messages';
 import { scopedLogger } from '@/framework/main';
 import type { MainModule } from '@/main/application';
 import { openFeatureWindow } from '@/main/featureWindow';
@@ -65,10 +65,11 @@ const start: MainModule = (app) => {
     fromMain,
   );
   messages.on(IMAGE_VIEWER_MAIN_EVENTS.SHOW, ({ window }) => window.show(), fromViewer);
-  messages.on(IMAGE_VIEWER_MAIN_EVENTS.HIDE, ({ window }) => window.hide(), fromViewer);
+  // The close button keeps the page for the next pictures.
+  messages.on(MAIN_EVENTS.CLOSE, ({ window }) => window.hide(), fromViewer);
   messages.on(IMAGE_VIEWER_MAIN_EVENTS.ENLARGE, ({ window }) => window.setBounds(places.large), fromViewer);
   messages.on(IMAGE_VIEWER_MAIN_EVENTS.RESTORE, ({ window }) => window.setBounds(places.small), fromViewer);
-  messages.on(IMAGE_VIEWER_MAIN_EVENTS.CLOSE, () => viewer?.destroy());
+  messages.on(IMAGE_VIEWER_MAIN_EVENTS.CLOSE, () => viewer?.destroy(), fromMain);
 
   relay(messages, [IMAGE_VIEWER_RELAYS.PICTURE_WANTED], () => app.mainWindow, fromViewer);
   relay(messages, [IMAGE_VIEWER_RELAYS.PICTURE, IMAGE_VIEWER_RELAYS.PICTURES], () => viewer, fromMain);

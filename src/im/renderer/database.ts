@@ -1,10 +1,22 @@
+import { scopedLogger } from '@/framework/common/logger';
 import type { Remote } from '@/framework/common/service';
 import type { MessageDatabase } from '../common/database';
+
+const log = scopedLogger('renderer/index', 'imsns');
 
 /** The user for whom something was asked has signed out meanwhile. */
 export class SignedOut extends Error {
   constructor() {
     super('The user has signed out meanwhile');
+  }
+}
+
+/** For work that nobody waits for. What a session leaves undone at its end is no fault. */
+export async function quietly(work: Promise<unknown>): Promise<void> {
+  try {
+    await work;
+  } catch (error) {
+    if (!(error instanceof SignedOut)) log.error('Messaging:', error);
   }
 }
 

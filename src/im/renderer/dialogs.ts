@@ -5,7 +5,7 @@ import { formatDisplayTime } from '@/langs/digits';
 
 /** Tells something that the person has to read. */
 export function tell(text: string): void {
-  const confirmButtonText = i18n.upperCase(i18n.t('IM_MODULE.OV_Confirm'));
+  const confirmButtonText = i18n.upperCase(i18n.t('OV_Confirm'));
   ElMessageBox({ message: text, confirmButtonText, showClose: false, closeOnClickModal: false }).catch(() => undefined);
 }
 
@@ -14,8 +14,8 @@ export async function askForRetry(text: string): Promise<boolean> {
   try {
     await ElMessageBox({
       message: text,
-      confirmButtonText: i18n.upperCase(i18n.t('IM_MODULE.OV_Login_Unload_Refresh')),
-      cancelButtonText: i18n.upperCase(i18n.t('IM_MODULE.OV_Cancel')),
+      confirmButtonText: i18n.upperCase(i18n.t('OV_Login_Unload_Refresh')),
+      cancelButtonText: i18n.upperCase(i18n.t('OV_userSetCard_Signout')),
       showCancelButton: true,
       showClose: false,
       closeOnClickModal: false,

@@ -8,15 +8,19 @@ import { channel } from '@/platform/runtime/common/channel';
 import { runtime } from '@/platform/runtime/renderer';
 import { LOGOUT_SERVICE } from '@/renderer/login/logoutService';
 import { refreshAT } from '@/renderer/login/services';
+import { isMinor } from '@/renderer/menu';
 import { notifyIm } from '@/renderer/notifier';
 import type { FeatureEntry, Registry } from '@/renderer/registry';
 import { useRootStore } from '@/renderer/store/root';
 import { MESSAGE_DATABASE } from '../common/database';
 import { MESSAGING_FILES } from '../common/files';
+import { CHAT_TYPE } from '../common/messageValues';
 import { mesBox } from './contacts/mesBox';
 import { messageDatabase } from './database';
 import { askForRetry, tell, tellSignedInElsewhere } from './dialogs';
 import { Messaging } from './messaging';
+import { chatRoute } from './routes';
+import { CONTACT, IM_SERVICE } from './services';
 import { createSocialNetwork } from './sns';
 import { useImsnsStore } from './store';
 
@@ -71,6 +75,11 @@ function startMessaging({ eventBus, i18n, injector, registerTab, router, store: 
     },
     notify: notifyIm,
     isInFront: () => !document.hidden,
+    ownGroupDismissed() {
+      if (!router.currentRoute.value.matched.some(({ name }) => name === 'messagelist-app')) return;
+      const next = store.conversationListSpec.find(({ chatType }) => chatType !== CHAT_TYPE.ASSISTANT);
+      void router.push(next ? chatRoute(next) : { name: 'imNoMessage' });
+    },
     async signedInElsewhere(deviceKind) {
       await logout();
       tellSignedInElsewhere(deviceKind);
@@ -78,11 +87,33 @@ function startMessaging({ eventBus, i18n, injector, registerTab, router, store: 
     networkBroken: () => eventBus.emit('network-broken'),
   });
 
-  router.addRoute({ path: '/im', name: 'messagelist-app', component: () => import('@/renderer/pages/SignedInPage.vue') });
+  const empty = () => import('./conversations/NoMessage.vue');
+  router.addRoute({
+    path: '/im',
+    name: 'messagelist-app',
+    component: () => import('./conversations/MessagePage.vue'),
+    redirect: () => {
+      const last = store.selectConversationItem;
+      return last && store.conversationOf(last.userId) ? chatRoute(last) : { name: 'imNoMessage' };
+    },
+    children: [
+      { path: 'messagelist/ChatView/imsNoMessage', name: 'imsNoMessage', component: empty },
+      { path: 'messagelist/ChatView/:chatType/:id', name: 'imChatView', component: () => import('./chat/ChatView.vue') },
+      { path: '/imNoMessage', name: 'imNoMessage', component: empty },
+    ],
+  });
   registerTab('OV_Message', '/im', 'message', { weight: 80 });
-  injector.register('IMService', messaging);
+  router.addRoute({
+    path: '/contact',
+    name: 'contact',
+    component: () => import('./contactList/ContactPage.vue'),
+    beforeEnter: ({ path }) => (path === '/contact' && !isMinor(root.userInfo.ageGroupFlag) ? '/myContact' : true),
+    children: [{ path: '/myContact', name: 'MyContact', component: () => import('./contactList/MyContact.vue') }],
+  });
+  registerTab('OV_Contact', '/contact', 'contact', { weight: 70 });
+  injector.register(IM_SERVICE, messaging);
   injector.register('GbRegist', messaging.gbRegist);
-  injector.register('Contact', social.contact);
+  injector.register(CONTACT, social.contact);
   injector.register('GroupService', social.groupService);
 
   eventBus.on('orvane-login', () => void messaging.signIn());

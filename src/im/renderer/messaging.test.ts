@@ -1,11 +1,13 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { stateStore } from '@/framework/common/stores';
 import type { Remote } from '@/framework/common/service';
+import { IM } from '@/platform/im/renderer';
 import { Person, TestPage } from '../../../test/support/imPerson';
 import type { Account } from '../../../service/record';
 import type { MessageDatabase } from '../common/database';
 import { MSG_CONTENT_TYPE, SEND_MSG_STATUS } from '../common/messageValues';
 import { socialWorld } from '../testing';
+import { IMSDK } from './im/IMSDK';
 import { Messaging } from './messaging';
 import type { ChatNotice } from './notices';
 
@@ -15,24 +17,26 @@ let world: Awaited<ReturnType<typeof socialWorld>>;
 let messaging: Messaging;
 let page: TestPage;
 /** Each takes the place of a call to the message database. */
-let calls: Partial<Remote<MessageDatabase>>;
+let calls: { -readonly [Name in keyof Remote<MessageDatabase>]?: Remote<MessageDatabase>[Name] };
 /** How many messages each call stored. */
 let stored: number[];
 let notices: ChatNotice[];
 let removed: string[];
+/** How often the person was told that the database can't be opened, and that the network is broken. */
+let told: { retry: number; broken: number };
 
 beforeEach(async () => {
   world = await socialWorld();
   stateStore().setItem('my.rzp', { imUrl: { trsServerUrl: world.addresses.trsServerUrl } });
-  [calls, stored, notices, removed] = [{}, [], [], []];
+  [calls, stored, notices, removed, told] = [{}, [], [], [], { retry: 0, broken: 0 }];
   messaging = new Messaging({
     root: world.root,
     store: world.store,
     social: world.social,
     database: new Proxy(world.remote, {
-      get: (target, name: keyof MessageDatabase) => (...args: never[]) => {
+      get: (target, name: keyof MessageDatabase) => (...args: unknown[]) => {
         if (name === 'insertMessages') stored.push((args[0] as unknown[]).length);
-        return ((calls[name] ?? target[name]) as (...given: never[]) => unknown)(...args);
+        return ((calls[name] ?? target[name]) as (...given: unknown[]) => unknown)(...args);
       },
     }),
     files: { createFolders: async () => [], remove: async (path: string) => void removed.push(path) } as never,
@@ -40,14 +44,16 @@ beforeEach(async () => {
     refreshToken: async () => undefined,
     openFirstPage: () => undefined,
     tell: () => undefined,
-    askForRetry: async () => false,
+    askForRetry: async () => ++told.retry < 3,
     notify: (notice) => void notices.push(notice),
+    ownGroupDismissed: () => undefined,
     isInFront: () => true,
     signedInElsewhere: () => undefined,
-    networkBroken: () => undefined,
+    networkBroken: () => void told.broken++,
   });
 });
 afterEach(async () => {
+  vi.restoreAllMocks();
   messaging.signOut();
   for (const { handler } of people.splice(0)) handler.logout();
   await world.close();
@@ -75,7 +81,8 @@ const address = () => new URL(world.addresses.STORE).origin;
 
 async function signIn(account = world.me): Promise<void> {
   world.renewSession(account);
-  world.root.updateUserInfo({ userId: account.id, nickName: account.nickname, countryCode: account.country, siteId: account.site });
+  const { id: userId, nickname: nickName, country: countryCode, site: siteId } = account;
+  world.root.updateUserInfo({ userId, nickName, countryCode, siteId });
   page = new TestPage();
   await messaging.signIn();
 }
@@ -85,6 +92,28 @@ const history = async (id: string) =>
   (await world.database.queryMessagesBefore(id, 1000)).reverse().map(({ msg_content }) => msg_content);
 const shown = () => world.store.messageList.map(({ msg_content, send_msg_status }) => [msg_content, send_msg_status]);
 const numbers = (count: number, from = 1) => Array.from({ length: count }, (_, at) => String(at + from));
+
+test('a database that can not be opened is tried again as long as the person wants', async () => {
+  calls.init = async () => {
+    if (told.retry === 1) calls.init = undefined;
+    throw new Error('The file is in use');
+  };
+  // Of two sign-ins at the same time one counts.
+  await Promise.all([signIn(), messaging.signIn()]);
+  expect(told.retry).toBe(2);
+  await until(() => expect(world.store.imLoginFlag).toBe(1));
+});
+
+test('four failed logins in a row are told once, and the next one that succeeds ends it', async () => {
+  stateStore().setItem('my.rzp', { imUrl: { trsServerUrl: 'http://127.0.0.1:1' } });
+  await signIn();
+  await until(() => expect(told.broken).toBe(1));
+  expect(world.store).toMatchObject({ isOffline: true, imConnection: 3 });
+  stateStore().setItem('my.rzp', { imUrl: { trsServerUrl: world.addresses.trsServerUrl } });
+  await messaging.reconnect();
+  await until(() => expect(world.store).toMatchObject({ isOffline: false, imConnection: 0 }));
+  expect(told.broken).toBe(1);
+});
 
 test('what was missed comes in order and once, many messages a call, and is counted', async () => {
   const ann = friend('Ann');
@@ -246,6 +275,7 @@ test('a text to somebody who is no friend fails with one tip, also when it is se
 test('only who wrote a message or manages its group takes it back, and only its own file goes', async () => {
   const [ann, bob] = [friend('Ann'), friend('Bob')];
   await signIn();
+  await until(() => expect(world.store.contactList).toHaveLength(2));
   const { store, database } = world;
   const file = { msgContentType: MSG_CONTENT_TYPE.FILE, msgContent: '/folder/ReceiveFile/a.pdf' };
   const row = (msgId: string, userId: string, senderId: string, chatType: number, more = {}) => ({
@@ -288,4 +318,55 @@ test('the user takes a text back on both sides, and can write it anew', async ()
   expect(await world.store.recalledText(id)).toBe('oops');
   expect(world.store.conversationOf(ann.userId)?.lastMessage).toBe('You recalled a message');
   await until(() => expect(ann.texts).toEqual(['oops', `-${id}`]));
+});
+
+test('a group says that somebody mentioned the user until it is opened, also after another sign-in', async () => {
+  const ann = friend('Ann');
+  const { id } = world.record.groups.create({ name: 'Club', managerId: ann.userId, memberIds: [world.me.id] });
+  await signIn();
+  const text = { from: ann.userId, to: id, type: 'groupchat', body: '@me' } as const;
+  ann.handler.sendMsg(new IM.SNSTextMessage({ ...text, id: 'a', refer: `${world.me.id}|` }));
+  await until(() => expect([...world.store.atArr]).toEqual([id]));
+  messaging.signOut();
+  expect(world.store.atArr.size).toBe(0);
+  await signIn();
+  await until(() => expect([...world.store.atArr]).toEqual([id]));
+
+  await world.store.openConversation({ chatType: 'groupchat', id });
+  ann.handler.sendMsg(new IM.SNSTextMessage({ ...text, id: 'b', refer: `${world.me.id}|` }));
+  await until(() => expect(shown().slice(-1)).toEqual([['@me', SEND_SUCCESS]]));
+  expect(world.store.atArr.size).toBe(0);
+  expect(await world.database.queryMentioningGroups()).toEqual([]);
+});
+
+test('a chat says once that it is encrypted, in front of all messages, and its conversation goes on showing the last one', async () => {
+  vi.spyOn(IMSDK.prototype, 'initConversation').mockResolvedValue(true);
+  const ann = friend('Ann');
+  await signIn();
+  for (const text of numbers(2)) ann.send(text, world.me.id);
+  await until(async () => expect(await history(ann.userId)).toEqual(['', '1', '2']));
+  await world.store.openConversation({ chatType: 'chat', id: ann.userId });
+  ann.send('3', world.me.id);
+  await until(() => expect(shown().map(([text]) => text)).toEqual(['', '1', '2', '3']));
+  expect(world.store.messageList[0]!.send_msg_status).toBe(SEND_MSG_STATUS.GROUP_ENCRYPT_TIP);
+  expect(world.store.conversationOf(ann.userId)?.lastMessage).toBe('3');
+});
+
+test('a group that the user dismisses goes with its messages; one that somebody else dismisses stays', async () => {
+  const ann = friend('Ann');
+  await signIn();
+  const { groups } = world.record;
+  const [own, other] = [world.me.id, ann.userId].map((managerId) =>
+    groups.create({ name: 'Club', managerId, memberIds: [managerId === ann.userId ? world.me.id : ann.userId] }),
+  ) as [{ id: string }, { id: string }];
+  for (const { id } of [own, other]) ann.send('hello', id, 'groupchat');
+  await until(() => expect(world.store.conversationListSpec.map(({ lastMessage }) => lastMessage)).toEqual(['hello', 'hello']));
+  groups.dismiss(own.id, world.me.id);
+  groups.dismiss(other.id, ann.userId);
+  await until(() =>
+    expect(world.store.conversationListSpec.map(({ userId, lastMessage }) => [userId, lastMessage])).toEqual([
+      [other.id, 'This group has been disbanded'],
+    ]),
+  );
+  expect(await history(own.id)).toEqual([]);
 });

@@ -3,7 +3,7 @@ import type { Remote } from '@/framework/common/service';
 import { i18n } from '@/langs';
 import type { DatabaseState, MessageDatabase } from '../common/database';
 import type { MessagingFiles } from '../common/files';
-import { messageDatabase, SignedOut } from './database';
+import { messageDatabase, quietly, SignedOut } from './database';
 import { GbRegist } from './gbRegist';
 import { IMSDK } from './im/IMSDK';
 import { IMService, type LoginParts } from './im/IMService';
@@ -142,6 +142,7 @@ export class Messaging {
         onFail: (failure) => imService.failed(failure),
       },
       accept: (message) => receiver.accept(message),
+      missed: (upTo) => receiver.expectMissed(upTo),
       acknowledged: (answer) => during(() => store.ackMsg(answer)),
       recalled: (answer) => during(() => store.recallAck(answer)),
       recallTimes: (seconds) => store.setRecallTimes(seconds),
@@ -173,14 +174,5 @@ export class Messaging {
     const { tell } = this.parts;
     if (!stored) tell(i18n.t('IM_MODULE.OV_History_Not_Stored'));
     if (putAside.length) tell(i18n.t('IM_MODULE.OV_History_Put_Aside', [putAside.join(', ')]));
-  }
-}
-
-/** What a session leaves undone at its end is no fault. */
-async function quietly(work: Promise<unknown>): Promise<void> {
-  try {
-    await work;
-  } catch (error) {
-    if (!(error instanceof SignedOut)) log.error('Messaging:', error);
   }
 }

@@ -1,7 +1,7 @@
+import { plainEmotions } from '@/common/emotion';
 import { i18n } from '@/langs';
-import { isMergeSendMsg } from '../common/mergedRecord';
-import { MSG_CONTENT_TYPE } from '../common/messageValues';
 import type { Arrival } from './receiving/arrival';
+import { previewOf } from './preview';
 import type { ImsnsStore } from './store';
 
 /** What the tray tells about a chat; a click on it opens the path. */
@@ -22,24 +22,10 @@ export function noticeOf(arrivals: readonly Arrival[], store: ImsnsStore, isInFr
   return {
     icon: conversation.image_url ?? '',
     title: conversation.userName || i18n.t('IM_MODULE.OV_No_NickName'),
-    content: previewOf(newest.row.msgContentType, newest.row.msgContent),
+    content: plainEmotions(
+      previewOf({ ...conversation, msgTypeValue: newest.row.msgContentType, lastMessage: newest.row.msgContent }) ??
+        i18n.t('IM_MODULE.OV_Message_NotSupported'),
+    ),
     path: `/im/messagelist/ChatView/${newest.isGroup ? 'groupchat' : 'chat'}/${newest.conversationId}`,
   };
-}
-
-function previewOf(type: number, text: string): string {
-  if (isMergeSendMsg(text)) return `[${i18n.t('IM_MODULE.OV_Message_ChatRecords')}]`;
-  switch (type) {
-    case MSG_CONTENT_TYPE.CIPHER_TEXT:
-      return i18n.t('IM_MODULE.OV_Message_AwaitingMessage');
-    case MSG_CONTENT_TYPE.RECEIVED_IMAGE:
-      return `[${i18n.t('IM_MODULE.OV_Message_Image')}]`;
-    case MSG_CONTENT_TYPE.FILE:
-      return `[${i18n.t('IM_MODULE.OV_File_File')}]`;
-    case MSG_CONTENT_TYPE.TEXT:
-    case MSG_CONTENT_TYPE.NOTIFICATION:
-      return text;
-    default:
-      return i18n.t('IM_MODULE.OV_Message_NotSupported');
-  }
 }

@@ -5,20 +5,23 @@ import { MAIN_EVENTS, RENDERER_EVENTS, WINDOW_KIND } from '@/common/messages';
 import { sysConfig } from '@/common/sysConfig';
 import { getDeviceId } from '@/framework/common/device';
 import { runFacts } from '@/framework/common/runFacts';
-import { server } from '@/framework/main';
+import { scopedLogger, server } from '@/framework/main';
 import { createAccountModule, type DeviceAccount } from '@/platform/account/main/accountModule';
 import type { Channel } from '@/platform/runtime/common/channel';
 import { serviceAddresses } from '../../../service/addresses';
 import type { Application } from '../application';
 import { AccountSDK } from './accountSDK';
 import { LoginView } from './loginView';
+import { LoginWindows } from './loginWindows';
 import { MainLogout } from './mainLogout';
 import { installReLogin } from './reLogin';
+
+const log = scopedLogger('login-handler');
 
 /** Signing in and out, as far as the controller has a part in it. Comes before the main window, which asks at once. */
 export function initLogin(app: Application): void {
   const { messages, cookies } = app.runtime;
-  const accountSDK = new AccountSDK(createAccountModule(deviceAccount(app)));
+  const accountSDK = new AccountSDK(createAccountModule(deviceAccount()));
   accountSDK.initService();
   process.once('exit', () => accountSDK.uninit());
   server.registerService(ACCOUNT_SDK, accountSDK);
@@ -27,13 +30,10 @@ export function initLogin(app: Application): void {
   installReLogin(app);
 
   const signService = new SignService(new Endpoints());
-  messages.on(MAIN_EVENTS.SIGN_DATA_CHANGED, (_sender, { userCountryCode }) => {
-    if (userCountryCode) signService.updateUserCountryCode(userCountryCode);
-  });
-
   const tell = <Args extends readonly unknown[]>(channel: Channel<Args, unknown>) => {
     return (...args: Args) => app.mainWindow?.page.send(channel, ...args);
   };
+  const windows = new LoginWindows(app.runtime);
   const view = new LoginView({
     openFrame: (options) => app.mainWindow!.openFrame(options),
     clearStorageData: () => logout.clearStorageData(),
@@ -48,20 +48,29 @@ export function initLogin(app: Application): void {
     onOffline: tell(RENDERER_EVENTS.LOGIN_OFFLINE),
     onFailed: tell(RENDERER_EVENTS.LOGIN_FAILED),
     onResult: tell(RENDERER_EVENTS.LOGIN_RESULT),
+    openWindow: (address) => {
+      windows.show(address).catch((error: unknown) => log.error('The sign-in page could not open a window:', error));
+    },
   });
   const fromMain = { from: [WINDOW_KIND.MAIN] };
+  messages.on(
+    MAIN_EVENTS.SIGN_DATA_CHANGED,
+    (_sender, { userCountryCode }) => {
+      if (userCountryCode) signService.updateUserCountryCode(userCountryCode);
+    },
+    fromMain,
+  );
   messages.on(MAIN_EVENTS.SHOW_LOGIN_VIEW, (_sender, ...request) => void view.open(...request), fromMain);
   messages.on(MAIN_EVENTS.LOGIN_RESULT_TAKEN, () => view.remove(), fromMain);
 }
 
 /** `ORVANE_DEVICE_ACCOUNT=name:password` gives this machine an account of the local service. */
-function deviceAccount(app: Application): DeviceAccount | undefined {
+function deviceAccount(): DeviceAccount | undefined {
   const [, account, password] = /^([^:]+):(.+)$/.exec(process.env.ORVANE_DEVICE_ACCOUNT ?? '') ?? [];
   if (!sysConfig.localService || !account || !password) return undefined;
   return {
     codeAddress: new URL('code', serviceAddresses(sysConfig.localService).accountCenterLink).href,
     account,
     password,
-    openCentre: () => void app.runtime.openExternally(sysConfig.accountCenterLink),
   };
 }

@@ -48,6 +48,7 @@ function viewWith(getLoginParams: () => Promise<LoginParams> = async () => PARAM
     onOffline: (...args) => told.push(['offline', ...args]),
     onFailed: (...args) => told.push(['failed', ...args]),
     onResult: (...args) => told.push(['result', ...args]),
+    openWindow: (address) => told.push(['window', address]),
   });
   return { view, frames, told, open: () => view.open(ADDRESS, REDIRECT) };
 }
@@ -66,6 +67,7 @@ describe('the sign-in view', () => {
     ['goes when the page can not be loaded', [['loadFailed', { code: -2, text: 'x' }]], [['offline', { statusCode: 'LoadFailed' }]], true],
     ['hands a session over and waits until it is taken', [loaded, ['call', 'setLoginResult', signedIn]], [['result', signedIn]], false],
     ['takes an empty session for one', [['call', 'setLoginResult', { sessionId: '' }]], [['result', { sessionId: '' }]], false],
+    ['lets the page open windows', [['newWindow', { address: 'https://help' }]], [['window', 'https://help']], false],
     ['goes when nobody signed in', [['call', 'setLoginResult', { sessionId: null, statusCode: 7 }]], [['failed', { statusCode: 7 }]], true],
     ['goes when the page says nothing at all', [['call', 'setLoginResult', undefined]], [['failed', { statusCode: undefined }]], true],
   ])('%s', async (_title, events, expected, removed) => {

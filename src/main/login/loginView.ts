@@ -5,7 +5,7 @@ import type { Frame, FrameOptions } from '@/platform/runtime/main';
 const log = scopedLogger('login-handler');
 
 /** The window's bar stays free. */
-const BAR_HEIGHT = 24;
+const BAR_HEIGHT = 32;
 /** The provider's first page only leads on: what has not come further when loading ends has failed. */
 const LEAST_LOADS = 2;
 /** A server that takes the connection and never answers; the browser alone would wait for minutes. */
@@ -23,6 +23,8 @@ export interface LoginViewParts {
   /** Signing in has failed, on the page or before it. */
   onFailed(failure: { statusCode: unknown }): void;
   onResult(result: BrowserLoginResult): void;
+  /** The page wants to show another one beside it. */
+  openWindow(address: string): void;
 }
 
 /** Shows the account provider's sign-in page in the main window; at most one at a time. */
@@ -85,6 +87,7 @@ export class LoginView {
     frame.on('stopped', () => {
       if (this.loads < LEAST_LOADS) this.fail(`loading ended after ${this.loads} pages`);
     });
+    frame.on('newWindow', ({ address: wanted }) => this.parts.openWindow(wanted));
     frame.on('call', (_name, result) => this.take((result ?? {}) as BrowserLoginResult));
   }
 

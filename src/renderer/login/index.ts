@@ -8,6 +8,7 @@ import { showLoadingMask } from '../loadingMask';
 import { featuresLoaded, prepareFeatures } from '../modules';
 import { installPreset } from '../preset';
 import type { Registry } from '../registry';
+import { followUpdates } from '../updater';
 import { AgreementCheck } from './agreements';
 import { alertLoginFailed, alertReLogin } from './commonUtil';
 import { LOGIN_SERVICE, LoginService, toBrowserLogin } from './loginService';
@@ -47,6 +48,7 @@ export function startLogin(page: PageRuntime, { router }: Pick<Registry, 'router
   injector.register(LOGIN_SERVICE, loginService);
   injector.register(LOGOUT_SERVICE, logoutService);
   installPreset();
+  followUpdates();
 
   page.on(RENDERER_EVENTS.LOGIN_OFFLINE, ({ statusCode }) => {
     log.info('Browser login offline status code: ', statusCode);

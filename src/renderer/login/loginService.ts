@@ -143,6 +143,8 @@ export class LoginService {
 
       const result = await this.openPivraCoreLogin();
       log.info('openSignInModalResult result:', result);
+      // The module has signed in already, and its notice has come first.
+      if (signal.aborted) return;
       if (result === 'OAUTH_OK' || result === 'OAUTH_IS_NOT_LOGIN') {
         await this.parts.open('/guide');
       } else {

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { join } from 'node:path';
 import { WINDOW_KIND } from '@/common/messages';
-import { eventBus, injector, report, scopedLogger, server } from '@/framework/main';
+import { eventBus, report, scopedLogger, server } from '@/framework/main';
 import type { Application } from '@/main/application';
 import type { AppWindow } from '@/platform/runtime/main';
 import { CLASSROOM_EVENTS, CLASSROOM_MAIN_EVENTS, TOOLLET_CALL } from '../../common/messages';
@@ -57,7 +57,7 @@ export class Toollets {
   }
 
   /** What a tool asks for. */
-  async take(window: AppWindow, [name, argument]: ToolletCall): Promise<void> {
+  take(window: AppWindow, [name, argument]: ToolletCall): void {
     const toollet = [...this.#open.values()].find((each) => each.owns(window));
     if (!toollet) return;
     switch (name) {
@@ -121,9 +121,7 @@ export class Toollets {
 export function installToollets(app: Application, classroomWindow: () => AppWindow | undefined): Toollets {
   const { messages, userData } = app.runtime;
   const toollets = new Toollets(app, new ToolletPackages(join(userData, 'Toollets')), classroomWindow);
-  const service = { getToolletMap: () => toollets.openIds };
-  server.registerService(TOOLLET_SERVICE, service);
-  injector.register(TOOLLET_SERVICE, service);
+  server.registerService(TOOLLET_SERVICE, { getToolletMap: () => toollets.openIds });
 
   const { TOOL_LIST, CLASS_ID, OPEN_TOOL, TOOL_REPLY, STUDENT_MESSAGE } = CLASSROOM_MAIN_EVENTS;
   const fromClassroom = { from: [WINDOW_KIND.CLASSROOM] };

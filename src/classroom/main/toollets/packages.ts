@@ -1,11 +1,11 @@
 import { createHash } from 'node:crypto';
 import { createWriteStream } from 'node:fs';
 import { mkdir, rm } from 'node:fs/promises';
-import { dirname, join } from 'node:path';
+import { join } from 'node:path';
 import { pipeline } from 'node:stream/promises';
-import { openPromise } from 'yauzl';
 import { scopedLogger } from '@/framework/main';
 import { HTTP_ERROR, type HttpError, openDownload } from '@/framework/main/http';
+import { unpack } from '@/platform/files/main/unpack';
 import type { ToolletDescriptor } from '../../common/toollets';
 import { isPlainName } from '../plainName';
 
@@ -39,7 +39,10 @@ export class ToolletPackages {
     try {
       await fetchPackage(tool, zip, signal);
       await rm(folder, { recursive: true, force: true });
-      await unpack(zip, folder, signal);
+      await unpack(zip, folder, { signal, maxEntries: MAX_ENTRIES }).catch((error: unknown) => {
+        const isTooMany = error instanceof RangeError;
+        throw new Error(isTooMany ? '[Toollet] Too Many Files' : '[Toollet] Extraction Error', { cause: error });
+      });
       return folder;
     } catch (error) {
       await rm(folder, { recursive: true, force: true });
@@ -70,24 +73,4 @@ async function fetchPackage({ downLoadUri, fileSign }: ToolletDescriptor, zip: s
     logger.error('[Toollet] Hash Not Match');
   }
   throw new Error(`The package was fetched ${MAX_FETCHES} times and never had its digest`);
-}
-
-async function unpack(zip: string, folder: string, signal: AbortSignal): Promise<void> {
-  /** Files and folders, those too that are only named in a file's path. */
-  const entries = new Set<string>();
-  try {
-    const archive = await openPromise(zip);
-    // Names that lead outside the folder end this loop with an error.
-    for await (const entry of archive.eachEntry()) {
-      const parts = entry.fileName.split('/').filter((part) => part && part !== '.');
-      parts.forEach((_part, index) => entries.add(parts.slice(0, index + 1).join('/')));
-      if (entries.size > MAX_ENTRIES) throw new Error('[Toollet] Too Many Files');
-      const path = join(folder, ...parts);
-      const isFolder = entry.fileName.endsWith('/');
-      await mkdir(isFolder ? path : dirname(path), { recursive: true });
-      if (!isFolder) await pipeline(await archive.openReadStreamPromise(entry), createWriteStream(path), { signal });
-    }
-  } catch (error) {
-    throw new Error('[Toollet] Extraction Error', { cause: error });
-  }
 }

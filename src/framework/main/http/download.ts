@@ -3,6 +3,7 @@ import { runFacts } from '../../common/runFacts';
 import { explained, readable, start } from './send';
 
 const MAX_REDIRECTS = 5;
+const PARTIAL = 206;
 
 export interface DownloadOptions {
   signal?: AbortSignal;
@@ -10,6 +11,8 @@ export interface DownloadOptions {
   isAllowed?: (address: string) => boolean;
   /** Bytes; a larger file breaks off with an error. */
   maxSize?: number;
+  /** Goes on after so many bytes, which are there already. */
+  from?: number;
 }
 
 /**
@@ -18,17 +21,21 @@ export interface DownloadOptions {
  */
 export async function openDownload(
   address: string,
-  { signal, isAllowed = () => true, maxSize = Infinity }: DownloadOptions = {},
+  { signal, isAllowed = () => true, maxSize = Infinity, from = 0 }: DownloadOptions = {},
 ): Promise<AsyncIterable<Uint8Array>> {
   let url = address;
   for (let redirects = 0; redirects <= MAX_REDIRECTS; redirects++) {
     if (!isAllowed(url)) throw new HttpError('Nothing is fetched from this address', HTTP_ERROR.UNSENT);
-    const request = { url, method: 'GET', headers: { 'user-agent': runFacts.userAgent }, responseType: 'bytes' } as const;
+    const range: Record<string, string> = from > 0 ? { range: `bytes=${from}-`, 'accept-encoding': 'identity' } : {};
+    const request = { url, method: 'GET', headers: { 'user-agent': runFacts.userAgent, ...range }, responseType: 'bytes' } as const;
     const answer = await start(request, signal, { maxRedirections: 0 }).catch((error) => {
       throw explained(error);
     });
     const { statusCode, headers } = answer;
-    if (statusCode >= 200 && statusCode < 300) return limited(readable(answer, undefined), maxSize);
+    if (statusCode >= 200 && statusCode < 300) {
+      const parts = limited(readable(answer, undefined), statusCode === PARTIAL ? maxSize - from : maxSize);
+      return statusCode === PARTIAL ? parts : after(from, parts);
+    }
     await answer.body.dump();
     const location = [headers.location].flat()[0];
     if (statusCode < 300 || statusCode > 399 || !location) {
@@ -37,6 +44,15 @@ export async function openDownload(
     url = new URL(location, url).href;
   }
   throw new HttpError('The server leads on and on', HTTP_ERROR.STATUS);
+}
+
+/** Leaves out the beginning that a server has sent again. */
+async function* after(from: number, source: AsyncIterable<Uint8Array>) {
+  let rest = from;
+  for await (const part of source) {
+    if (rest < part.length) yield part.subarray(rest);
+    rest = Math.max(0, rest - part.length);
+  }
 }
 
 async function* limited(source: AsyncIterable<Uint8Array>, maxSize: number) {

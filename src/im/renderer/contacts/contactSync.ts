@@ -4,6 +4,7 @@ import type { ContactItem, ContactsPort, ConversationRecord, SocialParts } from 
 import type { SnsClient } from '../sns/client';
 import type { FriendEntry } from '../sns/operations';
 import { fetchChanges } from '../sns/pages';
+import { neighbourOf } from '../store/conversations';
 import { getOtherUserInfo } from './otherSites';
 import { serial } from './serial';
 
@@ -216,10 +217,4 @@ function toContact({ id, imageURL, nickName = '', remarkName = '', relation = 0,
     nationalCode: rCY,
     siteId: siteID,
   };
-}
-
-/** The conversation below, or the one above the last. */
-function neighbourOf(list: readonly ConversationRecord[], userId: string): ConversationRecord | undefined {
-  const at = list.findIndex((conversation) => conversation.userId === userId);
-  return at < 0 ? undefined : (list[at + 1] ?? list[at - 1]);
 }

@@ -2,8 +2,8 @@ import { rzpUtil } from '@/common/rzpUtil';
 import { sysConfig } from '@/common/sysConfig';
 import { scopedLogger } from '@/framework/common/logger';
 import { report } from '@/framework/common/reporter';
-import type { AccountInfo, ChatType, ConversationState, ImRoutes, ReceivedMessage } from '@/platform/im/common/types';
-import { IM, type CipherRecord, type HandlerOptions, type SendableMessage } from '@/platform/im/renderer';
+import type { AccountInfo, ChatType, ConversationState, ImRoutes, ReceivedCipher, ReceivedMessage } from '@/platform/im/common/types';
+import { IM, type HandlerOptions, type SendableMessage } from '@/platform/im/renderer';
 import type { MessageDatabase } from '../../common/database';
 import { CHAT_TYPE } from '../../common/messageValues';
 import type { RootStore } from '../ports';
@@ -22,6 +22,8 @@ export interface SdkParts {
   connection: Required<HandlerOptions>['connectionCallback'];
   /** What it returns is awaited before the next message comes. */
   accept(message: ReceivedMessage): unknown;
+  /** Hears up to which number messages were missed, before they come. */
+  missed(upTo: number): void;
   acknowledged: Required<Required<HandlerOptions>['singleChatCallback']>['onAck'];
   recalled: Required<HandlerOptions>['onRetractCallback'];
   recallTimes: Required<HandlerOptions>['onRetractConfig'];
@@ -39,7 +41,10 @@ export class IMSDK implements ImPort {
   imIsLogined = false;
   /** When the last login began. */
   loginIMStartTime = 0;
+  #version = 0;
   readonly #handler: InstanceType<typeof IM.ModuleHandler>;
+  /** Nobody moves while a person is signed in. */
+  readonly #places = new Map<string, Place>();
   readonly #encryption = new Map<string, { answer: Promise<boolean | undefined>; settle(isOn?: boolean): void }>();
 
   constructor(private readonly parts: SdkParts) {
@@ -54,7 +59,8 @@ export class IMSDK implements ImPort {
       onRetractCallback: parts.recalled,
       onRetractConfig: parts.recallTimes,
       onMCodeCallback: parts.mCode,
-      getCipherMsgCallback: (chatType, id, reply) => void this.#storedCiphers(chatType, id).then(reply, (error) => log.error(error)),
+      getCipherMsgCallback: (chatType, id, reply) =>
+        void this.#storedCiphers(chatType, id).then(reply, (error) => log.error(error)),
       getCovMsgCallback: {
         onReceiveCovList: (conversations) => this.#fetchMissed(conversations),
         onFinished: ({ result }) => log.info('The missed messages are here:', result),
@@ -92,6 +98,7 @@ export class IMSDK implements ImPort {
 
   /** Asks for what came after the version; without one, for what no client of the account has fetched. */
   getConversationList(version?: number): void {
+    this.#version = version ?? 0;
     this.#handler.getConversationList(version);
   }
 
@@ -100,15 +107,15 @@ export class IMSDK implements ImPort {
   }
 
   async sendMsg(message: SendableMessage): Promise<void> {
-    const places = await this.#places({ chatType: message.chatType, id: message.receiver });
-    log.info('send Msg:', message.msgId, places);
-    this.#handler.sendMsg(Object.assign(message, places));
+    const address = await this.#addressOf({ chatType: message.chatType, id: message.receiver });
+    log.info('send Msg:', message.msgId, address);
+    this.#handler.sendMsg(Object.assign(message, address));
   }
 
   async retractMsg(chat: Chat, messageId: string, seq: string | null): Promise<void> {
     const message = new IM.SNSRetractMessage({ id: messageId, to: chat.id, type: chat.chatType, seq: seq ?? 0 });
     log.info('$retractMsg', messageId, seq);
-    this.#handler.retractMsg(Object.assign(message, await this.#places(chat)));
+    this.#handler.retractMsg(Object.assign(message, await this.#addressOf(chat)));
   }
 
   initConversation({ chatType, id }: Chat, country: string): Promise<boolean | undefined> {
@@ -127,16 +134,26 @@ export class IMSDK implements ImPort {
 
   /** The country and site of a receiver; the user's own where they aren't known. */
   async getPeerSite({ chatType, id }: Chat): Promise<Place> {
-    const { database, root, userId } = this.parts;
-    const { countryCode = '', siteId = '' } = root.userInfo;
-    const own = { countryCode, siteId: String(siteId) };
+    const known = this.#places.get(id);
+    if (known) return known;
+    const { database, userId } = this.parts;
+    const own = this.#ownPlace();
     if (id === userId) return own;
     const [row] = await (chatType === 'chat' ? database.queryUserSite(id) : database.queryGroupSite(id));
-    return row?.national_code ? { countryCode: row.national_code, siteId: String(row.site_id ?? '') } : own;
+    if (!row?.national_code) return own;
+    const place = { countryCode: row.national_code, siteId: String(row.site_id ?? '') };
+    this.#places.set(id, place);
+    return place;
   }
 
-  async #places(chat: Chat) {
-    const [from, to] = await Promise.all([this.getPeerSite({ chatType: 'chat', id: this.parts.userId }), this.getPeerSite(chat)]);
+  #ownPlace(): Place {
+    const { countryCode = '', siteId = '' } = this.parts.root.userInfo;
+    return { countryCode, siteId: String(siteId) };
+  }
+
+  async #addressOf(chat: Chat) {
+    const from = this.#ownPlace();
+    const to = await this.getPeerSite(chat);
     return {
       fromCountryCode: from.countryCode,
       fromSiteId: from.siteId,
@@ -146,18 +163,18 @@ export class IMSDK implements ImPort {
   }
 
   #fetchMissed(conversations: ConversationState[]): void {
+    this.parts.missed(Math.max(this.#version, ...conversations.map(({ seq }) => seq)));
     for (const { id: covId, readSeq: localSeq, seq } of conversations) {
       if (seq > localSeq) this.#handler.getCoversationMsg({ covId, seq, localSeq, order: '0' });
     }
   }
 
-  async #storedCiphers(chatType: ChatType, id: string) {
-    const type = chatType === 'chat' ? CHAT_TYPE.SINGLE : CHAT_TYPE.GROUP;
-    const rows = await this.parts.database.queryCipherMessages(type, id);
+  async #storedCiphers(type: ChatType, conversationId: string) {
+    const number = type === 'chat' ? CHAT_TYPE.SINGLE : CHAT_TYPE.GROUP;
+    const rows = await this.parts.database.queryCipherMessages(number, conversationId);
     return rows.map(({ msg_data1 }) => {
-      const message = JSON.parse(msg_data1 ?? '{}') as CipherRecord & { msgId: string; sender: string; receiver: string; chatType: ChatType };
-      const { msgId, sender: from, receiver: to } = message;
-      return new IM.SNSCipherMessage({ ...message, id: msgId, from, to, type: message.chatType });
+      const { msgId: id, sender: from, receiver: to, ...message } = JSON.parse(msg_data1 ?? '{}') as ReceivedCipher;
+      return new IM.SNSCipherMessage({ ...message, id, from, to, type });
     });
   }
 }

@@ -1,5 +1,5 @@
+import { usageEvents } from '@/common/usageEvents';
 import { scopedLogger } from '@/framework/common/logger';
-import { report } from '@/framework/common/reporter';
 import { stateStore } from '@/framework/common/stores';
 import { CONNECTION_CODE, type ConnectionFailure, type ImRoutes } from '@/platform/im/common/types';
 import type { MessageDatabase } from '../../common/database';
@@ -102,7 +102,7 @@ export class IMService {
   }
 
   #report(result: 1 | 2): void {
-    report('670010204', 'LogInIM', { delay: Date.now() - this.parts.sdk.loginIMStartTime, result });
+    usageEvents.reportLogInIM({ delay: Date.now() - this.parts.sdk.loginIMStartTime, result });
   }
 }
 

@@ -4,6 +4,7 @@ import { readArrival } from './arrival';
 
 const base = {
   msgId: 'id', chatType: 'chat', sender: '2', receiver: '1', seq: 7, preseq: 0, version: 7, ts: '1000', action: '', retractMsgId: '',
+  refer: '',
 };
 const media = {
   msgType: 'socialim-mutimedia', infoType: 'image', fileUrl: 'https://files/1', forwardUrl: 'https://files/own', filekey: 'key',

@@ -47,6 +47,8 @@ export class Receiver {
   readonly #behind = new Set<ReceivedMessage>();
   #mark?: ReceivedMark;
   #highest = 0;
+  /** Messages with a higher number are new for certain; of the others some may be stored, or all. */
+  #missedUpTo = Infinity;
 
   constructor(private readonly parts: ReceiverParts) {
     const { session, store } = parts;
@@ -64,6 +66,11 @@ export class Receiver {
     const [stored] = await this.#insist(() => this.parts.session.database.queryVersion('message'));
     if (stored) this.#mark ??= { version: stored.version, seq: stored.update_time };
     return stored?.version ? Number(stored.version) : undefined;
+  }
+
+  /** The messages up to this number that are still to come were sent before there was a connection. */
+  expectMissed(upTo: number): void {
+    this.#missedUpTo = this.#missedUpTo === Infinity ? upTo : Math.max(this.#missedUpTo, upTo);
   }
 
   /** Without a mark the server would go on from what it has handed over, so that has to be stored first. */
@@ -117,7 +124,7 @@ export class Receiver {
 
   /** Drops what is stored already, and gives stored messages that could not be read yet their text. */
   async #withoutStored(messages: ReceivedMessage[]): Promise<ReceivedMessage[]> {
-    const ids = messages.filter(({ action }) => action !== 'retract').map(({ msgId }) => msgId);
+    const ids = messages.filter(({ action, seq }) => action !== 'retract' && seq <= this.#missedUpTo).map(({ msgId }) => msgId);
     const stored = new Map<string | null, number | null>();
     if (ids.length) {
       const rows = await this.#insist(() => this.parts.session.database.queryMessagesByIds(ids));

@@ -1,6 +1,6 @@
+import { usageEvents } from '@/common/usageEvents';
 import { getDeviceId } from '@/framework/common/device';
 import { scopedLogger } from '@/framework/common/logger';
-import { report } from '@/framework/common/reporter';
 import type { SocialParts } from '../ports';
 import { withoutAddress, type SnsClient } from './client';
 
@@ -30,7 +30,7 @@ export class SNSService {
       isOpen = false;
       log.error(`SNS login fail${withoutAddress((error as Error).message)}`);
     }
-    report('670010203', 'LogInSNS', { delay: Date.now() - start, result: isOpen ? 1 : 2 });
+    usageEvents.reportLogInSNS({ delay: Date.now() - start, result: isOpen ? 1 : 2 });
     return isOpen;
   }
 

@@ -91,6 +91,12 @@ export function conversationList(tellUnread: (total: number) => void) {
 
 export type ConversationList = ReturnType<typeof conversationList>;
 
+/** The conversation below, or the one above the last. */
+export function neighbourOf(list: readonly ConversationRecord[], userId: string): ConversationRecord | undefined {
+  const at = list.findIndex((conversation) => conversation.userId === userId);
+  return at < 0 ? undefined : (list[at + 1] ?? list[at - 1]);
+}
+
 /** A stored conversation as the list shows it. */
 export function listedRecord(row: ListedConversation): ConversationRecord {
   const record: ConversationRecord = {

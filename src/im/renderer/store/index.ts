@@ -50,6 +50,7 @@ export const useImsnsStore = defineStore('imsns', () => {
     connection.clearConnection();
     chats.clearOpenChat();
     recalls.clearRecalls();
+    sends.clearSending();
     tips.clearTips();
     mentioning.atArr.clear();
     faces.groupFaces.clear();

@@ -202,7 +202,7 @@ async function readGroup(database: Session['database'], groupId: string): Promis
 }
 
 /** The kind of a group that a service made, out of its attributes: "class", "group". */
-function tagType(attributes: string | null | undefined): string | null {
+export function tagType(attributes: string | null | undefined): string | null {
   try {
     const { 'tag.type': type } = JSON.parse(attributes || '{}') as { 'tag.type'?: string };
     return type ?? null;

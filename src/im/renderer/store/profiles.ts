@@ -1,4 +1,6 @@
+import { getDefultUrl } from '@/common/defaultPicture';
 import { CHAT_TYPE } from '../../common/messageValues';
+import type { PersonProfile } from '../people';
 import type { MessagingStorePort } from '../ports';
 import type { Session } from '../session';
 import type { ConversationList } from './conversations';
@@ -22,6 +24,18 @@ export function profiles(list: ConversationList, chats: OpenChat, social: Social
 
   return {
     nameGroup,
+
+    /** What is known of a person here. */
+    async profileOf(userId: string): Promise<PersonProfile> {
+      const contact = social.contactList.value.find(({ frdUID }) => frdUID === userId);
+      const [user] = contact ? [] : await session().database.queryUser(userId);
+      return {
+        userId,
+        nickName: contact?.nickName ?? user?.nick_name ?? '',
+        remarkName: contact?.remarkName ?? user?.remark_name ?? '',
+        picture: (contact?.imageURL ?? user?.image_url) || getDefultUrl(userId),
+      };
+    },
 
     async changgeUserRemarkName({ userId, remarkName }: { userId: string; remarkName: string }): Promise<void> {
       if (list.conversationOf(userId)?.chatType === CHAT_TYPE.SINGLE) list.changeConversation(userId, { userName: remarkName });

@@ -43,7 +43,8 @@ export function recalling(list: ConversationList, chats: OpenChat, social: Socia
   }
 
   function show({ msgId, ...change }: Shown): void {
-    for (const window of chats.windows()) window.change(msgId, () => ({ msg_content_type: MSG_CONTENT_TYPE.NOTIFICATION, ...change }));
+    const notification = { msg_content_type: MSG_CONTENT_TYPE.NOTIFICATION, ...change };
+    for (const window of chats.windows()) window.change(msgId, () => notification);
   }
 
   /** Changes the stored message into a line that says who took it back. False when there is none to change. */

@@ -25,6 +25,11 @@ const MEDIA = {
   video: IM.SNSVideoMessage,
 };
 
+interface StoredMedia extends Omit<MediaRecord, 'to' | 'type'> {
+  id: string;
+  infoType: keyof typeof MEDIA;
+}
+
 export interface LocalTip {
   /** The kind of the tip, out of `SEND_MSG_STATUS`. */
   status: number;
@@ -78,12 +83,14 @@ export function sending(list: ConversationList, chats: OpenChat, social: SocialL
     const stored = isAgain
       ? Promise.all([current.database.replaceMessage(row), current.database.saveConversation(conversation)])
       : current.database.insertMessages([row], undefined, [conversation]);
-    // Looked at when it is this message's turn.
-    stored.catch(() => undefined);
+    stored.then(
+      () => setTimeout(() => void giveUp(current, row.msgId), PATIENCE),
+      // Told when it is this message's turn.
+      () => undefined,
+    );
     await inTurn(chat.id, async () => {
       try {
         await stored;
-        setTimeout(() => void giveUp(current, row.msgId), PATIENCE);
         await handOver(current, chat, message);
       } catch (error) {
         if (error instanceof SignedOut) return;
@@ -100,6 +107,7 @@ export function sending(list: ConversationList, chats: OpenChat, social: SocialL
         userId: id,
         chatType: row.chatType as number,
         userName: listed?.userName || social.nameOf(id),
+        image_url: listed?.image_url || social.pictureOf(id),
         msgId: String(row.msgId),
         lastMessage: String(row.msgContent ?? ''),
         lastMessageDate: row.msgDate as number,
@@ -221,7 +229,7 @@ export function sending(list: ConversationList, chats: OpenChat, social: SocialL
     },
 
     /** Sends a file whose bytes are on the server already, and whose message stands in the chat. */
-    async sendMedia(chat: Chat, media: Omit<MediaRecord, 'to' | 'type'> & { id: string; infoType: keyof typeof MEDIA }): Promise<void> {
+    async sendMedia(chat: Chat, media: StoredMedia): Promise<void> {
       const current = session();
       const message = new MEDIA[media.infoType]({ ...media, from: current.userId, to: chat.id, type: chat.chatType });
       await inTurn(chat.id, () => handOver(current, chat, message));
@@ -229,6 +237,7 @@ export function sending(list: ConversationList, chats: OpenChat, social: SocialL
 
     ackMsg,
     addLocalTip,
+    clearSending: () => turns.clear(),
   };
 
   function textMessage({ chatType, id }: Chat, { msgId }: { msgId: string }, body: string, mentioned: readonly string[] = []) {

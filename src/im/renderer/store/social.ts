@@ -28,6 +28,8 @@ export function socialLists() {
   const newGrpInviteNotifyList = shallowRef<MessagingStorePort['newGrpInviteNotifyList']>([]);
   /** "newTeams" while the page of invitations shows those to groups. */
   const newInviteFlag = ref<unknown>(null);
+  /** What the contacts page is searched for; it stays while the user looks elsewhere. */
+  const contactSearchText = ref('');
   const unreadFrdInviteNumber = ref(0);
   const unReadTeamInviteNumber = ref(0);
   const bubbleBarView = shallowRef<unknown>(null);
@@ -51,6 +53,7 @@ export function socialLists() {
     newFriendInviteList,
     newGrpInviteNotifyList,
     newInviteFlag,
+    contactSearchText,
     unreadFrdInviteNumber,
     unReadTeamInviteNumber,
     bubbleBarView,
@@ -65,6 +68,8 @@ export function socialLists() {
       const contact = contacts.value.get(userId);
       return contact?.remarkName || contact?.nickName || users.entries[userId]?.name || '';
     },
+
+    pictureOf: (userId: string): string | undefined => contacts.value.get(userId)?.imageURL,
 
     updateContactListToSNS: (list: ContactItem[]) => void (contactList.value = list),
     updateGroupListToSNS: (list: GroupListItem[]) => void (groupList.value = list),
@@ -103,6 +108,7 @@ export function socialLists() {
       for (const list of [contactList, groupList, teamMemberIds, newFriendInviteList, newGrpInviteNotifyList]) list.value = [];
       for (const entries of [users, groups]) entries.replace({});
       newInviteFlag.value = bubbleBarView.value = serviceList.value = null;
+      contactSearchText.value = '';
       unreadFrdInviteNumber.value = unReadTeamInviteNumber.value = 0;
     },
   };

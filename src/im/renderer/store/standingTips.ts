@@ -3,7 +3,7 @@ import type { RootStore } from '../ports';
 import type { Chat, Session } from '../session';
 import { hasOtherSites } from '../../common/groupSites';
 import { SEND_MSG_STATUS } from '../../common/messageValues';
-import { SignedOut } from '../database';
+import { quietly } from '../database';
 import type { Arrival } from '../receiving/arrival';
 import type { ConversationList } from './conversations';
 import type { OpenChat } from './openChat';
@@ -70,9 +70,7 @@ export function standingTips(
     () => [chats.messageWindow.value, chats.isEncrypt.value, chats.currntGroups.value.group_flag] as const,
     ([chat]) => {
       if (!chat || chat.id !== chats.currentChatId.value) return;
-      tipOpenChat(chat).catch((error: unknown) => {
-        if (!(error instanceof SignedOut)) throw error;
-      });
+      void quietly(tipOpenChat(chat));
     },
   );
 

@@ -18,10 +18,10 @@ export interface DeviceAccount {
   codeAddress: string;
   account: string;
   password: string;
-  openCentre(): void;
 }
 
 const OK = 0;
+const SIGNED_OUT = 0;
 const SIGNED_IN = 1;
 const FAILED = 8;
 const NOT_INSTALLED = 12;
@@ -62,8 +62,9 @@ export function createAccountModule(device?: DeviceAccount): AccountModule {
     },
     // The account is given when the application starts and stays.
     HasAccountChanged_js: () => OK,
+    // People go there to sign out; here that is all there is to do.
     OpenAccountCenter_js() {
-      device.openCentre();
+      queueMicrotask(() => notify(SIGNED_OUT));
       return OK;
     },
     RegisterNotifyFunction_js(next) {

@@ -18,6 +18,8 @@ export interface PageHello {
   windowId: number;
   /** The kind that the controller gave the window when it opened it. */
   kind: string;
+  /** The system draws a frame around the window, with its own title and buttons. */
+  framed: boolean;
   /** Values that the application hands over; see `WindowOptions.handOver`. */
   handed: Record<string, unknown>;
 }

@@ -29,7 +29,8 @@ export type Notice = 'focus' | 'blur' | 'change';
 export type FromPage =
   | [kind: 'send', name: string, args: unknown[]]
   | [kind: 'ask', id: number, name: string, args: unknown[]]
-  | [kind: 'notice', notice: Notice];
+  | [kind: 'notice', notice: Notice]
+  | [kind: 'move', x: number, y: number];
 
 export type ToPage =
   | [kind: 'hello', hello: PageHello, title?: string]

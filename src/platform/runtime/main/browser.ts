@@ -97,6 +97,8 @@ function needBrowser(): string {
 export interface BrowserOptions {
   /** Folder of the browser's own data. */
   profile: string;
+  /** Folder that crashed pages write their dumps below. */
+  crashes: string;
   headless: boolean;
   debuggingPort?: number;
   switches?: readonly (readonly [string, string?])[];
@@ -118,6 +120,7 @@ export class Browser {
       mkdirSync(join(options.profile, 'Default'), { recursive: true });
       writeFileSync(preferences, JSON.stringify(PREFERENCES));
     }
+    mkdirSync(options.crashes, { recursive: true });
     const flags: (readonly [string, string?])[] = [...FLAGS, ['no-startup-window'], ['remote-debugging-pipe']];
     if (options.headless) flags.push(['headless', 'new'], ['mute-audio']);
     if (options.debuggingPort !== undefined) flags.push(['remote-debugging-port', String(options.debuggingPort)]);
@@ -125,7 +128,7 @@ export class Browser {
       this.#program,
       [...this.#profileFlags(), ...commandLine([...flags, ...(options.switches ?? [])])],
       // A group of its own: Ctrl+C in a terminal is for the controller, which then ends the browser.
-      { stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'], detached: process.platform !== 'win32' },
+      { stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'], detached: process.platform !== 'win32', env: this.#environment() },
     );
     this.#process.stderr?.on('data', (text: Buffer) => {
       this.#lastWords = (this.#lastWords + text.toString()).slice(-2000);
@@ -150,7 +153,10 @@ export class Browser {
   /** Opens a window without tabs and address bar, by a second process that hands the address over and ends. */
   async openAppWindow(address: string): Promise<void> {
     await this.#isReachable();
-    const messenger = spawn(this.#program, [...this.#profileFlags(), '--test-type', `--app=${address}`], { stdio: 'ignore' });
+    const messenger = spawn(this.#program, [...this.#profileFlags(), '--test-type', `--app=${address}`], {
+      stdio: 'ignore',
+      env: this.#environment(),
+    });
     await new Promise<void>((resolve, reject) => {
       messenger.once('error', reject);
       messenger.once('exit', (code) => (code ? reject(new Error(`The browser opens no window (${code}).`)) : resolve()));
@@ -176,6 +182,10 @@ export class Browser {
     } catch {
       // It has ended meanwhile.
     }
+  }
+
+  #environment(): NodeJS.ProcessEnv {
+    return { ...process.env, BREAKPAD_DUMP_LOCATION: this.options.crashes };
   }
 
   #profileFlags(): string[] {

@@ -42,7 +42,9 @@ export class CookieJar implements Cookies {
 
   async set(address: string, cookie: Cookie): Promise<void> {
     if (cookie.name === this.server.cookie.name) throw new Error(`The cookie "${cookie.name}" can't be set.`);
-    const { name, value, domain, path, secure, httpOnly, expires } = cookie;
+    const { name, value, path, secure, httpOnly, expires } = cookie;
+    // Without the dot the browser would keep it from the hosts below.
+    const domain = cookie.domain?.replace(/^\.?/, '.');
     await this.browser.send('Storage.setCookies', {
       cookies: [{ url: address, name, value, domain, path, secure, httpOnly, expires }],
     });

@@ -1,30 +1,46 @@
 import type { Protocol } from 'devtools-protocol';
 import { Events } from '../common/events';
 import type { Session } from './devtools';
+import { FrameAccess } from './frameAccess';
 import type { Dispose, Frame, FrameBridge, FrameEvents, FrameOptions, RuntimeLog } from './types';
 
 /** No way out: a frame can't replace the window's page, and what it opens is refused like any other window. */
 const SANDBOX = 'allow-scripts allow-same-origin allow-forms allow-popups';
 const BINDING = 'orvaneFrameCall';
+/** Function of the frame's page that takes the application's answers. */
+const ANSWER = 'orvaneFrameAnswer';
 
 /** Makes the frame's element in the window's page. */
-const elementSource = ({ title, top }: FrameOptions) => `{
-  const element = document.createElement('iframe');
-  element.title = ${JSON.stringify(title)};
-  element.setAttribute('sandbox', '${SANDBOX}');
-  element.style.cssText = 'position: fixed; inset: ${top}px 0 0; width: 100%; height: calc(100% - ${top}px);' +
-    'border: 0; background: #fff; visibility: hidden';
-  document.body.appendChild(element);
-}`;
+const elementSource = ({ title, top = 0, inside }: FrameOptions) => {
+  const place = inside ? 'display: block; height: 100%' : `position: fixed; inset: ${top}px 0 0; height: calc(100% - ${top}px)`;
+  const parent = inside ? `document.getElementById(${JSON.stringify(inside)})` : 'document.body';
+  return `{
+    const element = document.createElement('iframe');
+    element.title = ${JSON.stringify(title)};
+    element.setAttribute('sandbox', '${SANDBOX}');
+    element.style.cssText = '${place}; width: 100%; border: 0; background: #fff; visibility: hidden';
+    ${parent}.appendChild(element);
+  }`;
+};
 
 /** Runs in each page of the frame before the page's own scripts, and gives it the bridge. */
-const bridgeSource = ({ name, answers, calls, origins }: FrameBridge) => `{
+const bridgeSource = ({ name, answers, calls, asks = {}, origins, isOpen = false }: FrameBridge) => `{
   const call = self.${BINDING};
   delete self.${BINDING};
-  if (parent === top && self !== top && ${JSON.stringify(origins)}.includes(location.origin)) {
+  const isTrusted = ${JSON.stringify(origins)}.includes(location.origin);
+  if (parent === top && self !== top && (isTrusted || ${isOpen})) {
     const bridge = {};
-    for (const [name, value] of Object.entries(${JSON.stringify(answers)})) bridge[name] = () => structuredClone(value);
-    for (const name of ${JSON.stringify(calls)}) bridge[name] = (argument) => call(JSON.stringify([name, argument]));
+    for (const [name, value] of Object.entries(${JSON.stringify(answers)})) {
+      bridge[name] = () => isTrusted ? structuredClone(value) : undefined;
+    }
+    for (const name of ${JSON.stringify(calls)}) bridge[name] = (...args) => call(JSON.stringify([0, name, ...args]));
+    const waiting = [];
+    for (const name of ${JSON.stringify(Object.keys(asks))}) {
+      bridge[name] = () => isTrusted
+        ? new Promise((resolve) => call(JSON.stringify([waiting.push(resolve), name])))
+        : Promise.resolve(false);
+    }
+    Object.defineProperty(self, '${ANSWER}', { value: (id, value) => waiting[id - 1]?.(value) });
     Object.defineProperty(self, ${JSON.stringify(name)}, { value: Object.freeze(bridge) });
   }
 }`;
@@ -32,12 +48,17 @@ const bridgeSource = ({ name, answers, calls, origins }: FrameBridge) => `{
 /** The frames of one window's page. */
 export class Frames {
   readonly #frames = new Map<string, BrowserFrame>();
+  /** For the first document of each frame; later ones are the frame's own. */
+  readonly #access: FrameAccess;
+  #opening = 0;
   #isListening = false;
 
   constructor(
     private readonly page: Session,
     private readonly log: RuntimeLog,
-  ) {}
+  ) {
+    this.#access = new FrameAccess(page, (frameId) => this.#frames.has(frameId));
+  }
 
   async open(options: FrameOptions): Promise<Frame> {
     if (!/^https?:\/\//i.test(options.address)) throw new Error('A frame shows http and https only.');
@@ -45,8 +66,13 @@ export class Frames {
     const { result } = await this.page.send('Runtime.evaluate', { expression: elementSource(options) });
     const objectId = result.objectId!;
     const { node } = await this.page.send('DOM.describeNode', { objectId });
-    const frame = new BrowserFrame(node.frameId!, objectId, this.page, options, this.log, () => this.#frames.delete(frame.id));
+    const frame = new BrowserFrame(node.frameId!, objectId, this.page, options, this.log);
     this.#frames.set(frame.id, frame);
+    if (this.#opening++ === 0) this.#access.open();
+    void frame.opened.then(() => {
+      if (--this.#opening === 0) this.#access.close();
+    });
+    void frame.removed.then(() => this.#frames.delete(frame.id));
     frame.run('(element, address) => (element.src = address)', options.address);
     return frame;
   }
@@ -72,8 +98,14 @@ export class Frames {
 
 class BrowserFrame implements Frame {
   readonly #events: Events<FrameEvents>;
-  /** The documents' script worlds that may use the bridge. */
-  readonly #callers = new Set<number>();
+  /** The documents' script worlds that may use the bridge, and whether they may learn something from it. */
+  readonly #callers = new Map<number, boolean>();
+  #address: string;
+  #setOpened!: () => void;
+  #setRemoved!: () => void;
+  /** The first document is there, or will never come. */
+  readonly opened = new Promise<void>((resolve) => (this.#setOpened = resolve));
+  readonly removed = new Promise<void>((resolve) => (this.#setRemoved = resolve));
   #session: Session | undefined;
   #isRemoved = false;
 
@@ -83,8 +115,8 @@ class BrowserFrame implements Frame {
     private readonly page: Session,
     private readonly options: FrameOptions,
     log: RuntimeLog,
-    private readonly removed: () => void,
   ) {
+    this.#address = options.address;
     this.#events = new Events((error) => log.error('event of a frame:', error));
   }
 
@@ -104,14 +136,18 @@ class BrowserFrame implements Frame {
     this.#listen(session);
     session.post('Page.enable');
     session.post('Runtime.enable');
-    const { bridge } = this.options;
+    new FrameAccess(session, (frameId) => frameId === this.id).open();
+    const { bridge, userAgent } = this.options;
+    if (userAgent) session.post('Network.setUserAgentOverride', { userAgent });
     if (!bridge) return;
     session.post('Runtime.addBinding', { name: BINDING });
     session.post('Page.addScriptToEvaluateOnNewDocument', { source: bridgeSource(bridge), runImmediately: true });
   }
 
-  navigated({ id, unreachableUrl }: Protocol.Page.Frame): void {
-    if (id !== this.id || !unreachableUrl) return;
+  navigated({ id, url, unreachableUrl }: Protocol.Page.Frame): void {
+    if (id !== this.id) return;
+    this.#address = unreachableUrl ?? url;
+    if (!unreachableUrl) return;
     // Without the query, which may hold a sign-in's code.
     const { origin, pathname } = new URL(unreachableUrl);
     this.#emit('loadFailed', { code: -2, text: `${origin}${pathname} can't be reached` });
@@ -125,6 +161,20 @@ class BrowserFrame implements Frame {
     this.run("(element) => { if (element.style.visibility) { element.style.visibility = ''; element.focus(); } }");
   }
 
+  load(address: string): void {
+    const { protocol, href } = new URL(address, this.#address);
+    if (/^https?:$/.test(protocol)) this.run('(element, address) => (element.src = address)', href);
+  }
+
+  goBack(): void {
+    this.#session?.post('Runtime.evaluate', { expression: 'history.back()' });
+  }
+
+  async readTitle(): Promise<string> {
+    const answer = await this.#session?.send('Runtime.evaluate', { expression: 'document.title' });
+    return String(answer?.result.value ?? '');
+  }
+
   async insertStyle(css: string): Promise<void> {
     const expression = `document.head.append(Object.assign(document.createElement('style'), { textContent: ${JSON.stringify(css)} }))`;
     await this.#session?.send('Runtime.evaluate', { expression });
@@ -133,16 +183,21 @@ class BrowserFrame implements Frame {
   remove(): void {
     if (this.#isRemoved) return;
     this.#isRemoved = true;
-    this.removed();
+    this.#setOpened();
+    this.#setRemoved();
     this.run('(element) => element.remove()');
   }
 
   #emit<E extends keyof FrameEvents>(event: E, ...args: FrameEvents[E]): void {
+    if (event === 'loaded' || event === 'loadFailed') this.#setOpened();
     if (!this.#isRemoved) this.#events.emit(event, ...args);
   }
 
   #listen(session: Session): void {
     session.on('Page.loadEventFired', () => this.#emit('loaded'));
+    session.on('Page.frameStartedLoading', ({ frameId }) => {
+      if (frameId === this.id) this.#emit('started');
+    });
     session.on('Page.frameStoppedLoading', ({ frameId }) => {
       if (frameId === this.id) this.#emit('stopped');
     });
@@ -153,19 +208,29 @@ class BrowserFrame implements Frame {
     });
     session.on('Runtime.executionContextCreated', ({ context }) => {
       const isOurs = (context.auxData as { frameId?: string } | undefined)?.frameId === this.id;
-      if (isOurs && this.options.bridge?.origins.includes(context.origin)) this.#callers.add(context.id);
+      const { origins = [], isOpen } = this.options.bridge ?? {};
+      const isTrusted = origins.includes(context.origin);
+      if (isOurs && (isTrusted || isOpen)) this.#callers.set(context.id, isTrusted);
     });
     session.on('Runtime.executionContextDestroyed', ({ executionContextId }) => this.#callers.delete(executionContextId));
     session.on('Runtime.executionContextsCleared', () => this.#callers.clear());
-    session.on('Runtime.bindingCalled', (call) => this.#called(call));
+    session.on('Runtime.bindingCalled', (call) => void this.#called(session, call));
     session.on('Runtime.consoleAPICalled', ({ args }) => {
       this.#emit('console', { text: args.map(({ value, description }) => description ?? String(value)).join(' ') });
     });
   }
 
-  #called({ name, payload, executionContextId }: Protocol.Runtime.BindingCalledEvent): void {
-    if (name !== BINDING || !this.#callers.has(executionContextId)) return;
-    const [key, argument] = JSON.parse(payload) as [string, unknown];
-    if (this.options.bridge?.calls.includes(key)) this.#emit('call', key, argument);
+  async #called(session: Session, { name, payload, executionContextId }: Protocol.Runtime.BindingCalledEvent): Promise<void> {
+    const isTrusted = this.#callers.get(executionContextId);
+    if (name !== BINDING || isTrusted === undefined) return;
+    const [id, key, ...args] = JSON.parse(payload) as [number, string, ...unknown[]];
+    const { calls = [], asks = {} } = this.options.bridge ?? {};
+    if (id === 0) {
+      if (calls.includes(key)) this.#emit('call', key, ...args);
+    } else if (isTrusted && Object.hasOwn(asks, key)) {
+      const answer = await Promise.resolve().then(asks[key]).catch(() => false);
+      const value = JSON.stringify(answer) ?? 'undefined';
+      session.post('Runtime.evaluate', { expression: `${ANSWER}(${Number(id)}, ${value})`, contextId: executionContextId });
+    }
   }
 }

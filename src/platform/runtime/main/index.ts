@@ -1,6 +1,6 @@
 import { join } from 'node:path';
 import { Browser } from './browser';
-import { BrowserRuntime } from './runtime';
+import { BrowserRuntime, CRASHES } from './runtime';
 import type { Runtime, RuntimeOptions } from './types';
 
 export * from './types';
@@ -11,6 +11,7 @@ export { findBrowser } from './findBrowser';
 export async function startRuntime(options: RuntimeOptions): Promise<Runtime> {
   const browser = new Browser({
     profile: join(options.userData, 'browser'),
+    crashes: join(options.userData, CRASHES),
     headless: options.headless ?? false,
     debuggingPort: options.debuggingPort,
     switches: options.switches,

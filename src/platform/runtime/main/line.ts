@@ -14,6 +14,9 @@ export interface LineOptions {
   /** The page has got its hello. */
   connected(): void;
   notice(notice: Notice): void;
+  framed: boolean;
+  /** The person drags the window. */
+  moved(x: number, y: number): void;
 }
 
 function isMessage(value: unknown): value is FromPage {
@@ -21,6 +24,7 @@ function isMessage(value: unknown): value is FromPage {
   const [kind, first, second, third] = value as unknown[];
   if (kind === 'send') return typeof first === 'string' && Array.isArray(second);
   if (kind === 'ask') return typeof first === 'number' && typeof second === 'string' && Array.isArray(third);
+  if (kind === 'move') return typeof first === 'number' && typeof second === 'number';
   return kind === 'notice' && typeof first === 'string';
 }
 
@@ -80,7 +84,8 @@ export class Line implements Page {
     });
     let greeting: ToPage;
     try {
-      const hello: PageHello = { windowId: this.id, kind: this.kind, handed: (await this.options.handOver?.()) ?? {} };
+      const { framed, handOver } = this.options;
+      const hello: PageHello = { windowId: this.id, kind: this.kind, framed, handed: (await handOver?.()) ?? {} };
       greeting = ['hello', hello, this.options.title];
     } catch (error) {
       log.error(`values for window ${this.id} (${this.kind}):`, error);
@@ -124,6 +129,7 @@ export class Line implements Page {
     }
     if (message[0] === 'send') return this.options.table.tell(this, message[1], message[2]);
     if (message[0] === 'notice') return this.options.notice(message[1]);
+    if (message[0] === 'move') return this.options.moved(message[1], message[2]);
     const [, id, name, args] = message;
     this.options.table
       .ask(this, name, args)

@@ -1,10 +1,10 @@
 import { execFileSync, spawn } from 'node:child_process';
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { request } from 'node:http';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { build } from 'vite';
-import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
+import { afterAll, afterEach, beforeAll, describe, expect, test, vi } from 'vitest';
 import { WebSocket } from 'ws';
 import { channel } from '../common/channel';
 import { LINE_PATH, PROTOCOL } from '../common/wire';
@@ -18,6 +18,11 @@ const pages = join(folder, 'pages');
 const log = { info: vi.fn(), warn: vi.fn(), error: vi.fn() };
 let userData: string;
 let runtime: BrowserRuntime;
+
+vi.setConfig({ testTimeout: 120_000, hookTimeout: 60_000 });
+
+/** Machines may be slow; only what never comes fails. */
+const eventually = (check: () => unknown) => vi.waitFor(check, { timeout: 30_000 });
 
 const start = async () => (await startRuntime({ userData, pages, headless: true, log })) as BrowserRuntime;
 
@@ -40,6 +45,10 @@ async function run<T>(window: AppWindow, expression: string): Promise<T> {
 }
 
 const processes = () => execFileSync('ps', ['-eo', 'args'], { encoding: 'utf8' }).split('\n').filter((line) => line.includes(userData));
+
+async function closed(window: AppWindow): Promise<void> {
+  if (!window.isDestroyed) await new Promise<void>((resolve) => window.once('closed', resolve));
+}
 
 beforeAll(async () => {
   const bundle = (entry: string, fileName: string, ssr: boolean) =>
@@ -68,24 +77,28 @@ beforeAll(async () => {
     });`,
   );
   writeFileSync(join(folder, 'private.txt'), 'private');
-});
-
-beforeEach(async () => {
-  userData = mkdtempSync(join(folder, 'user-'));
-  vi.clearAllMocks();
+  userData = join(folder, 'user');
   runtime = await start();
 });
 
-afterEach(() => runtime.quit());
+afterEach(async () => {
+  vi.clearAllMocks();
+  const { windows } = runtime;
+  for (const window of windows) window.destroy();
+  await Promise.all(windows.map(closed));
+});
 
-afterAll(() => rmSync(folder, { recursive: true, force: true }));
+afterAll(async () => {
+  await runtime.quit();
+  rmSync(folder, { recursive: true, force: true });
+});
 
 describe('windows', () => {
   test('move, minimise, maximise and come back', async () => {
     const window = await open({ x: 20, y: 30 });
-    await vi.waitFor(async () => expect(await run(window, '[innerWidth, innerHeight]')).toEqual([640, 480]));
+    await eventually(async () => expect(await run(window, '[innerWidth, innerHeight]')).toEqual([640, 480]));
     window.setBounds({ x: 50, y: 60, width: 700, height: 500 });
-    await vi.waitFor(async () => expect(await run(window, '[screenX, screenY]')).toEqual([50, 60]));
+    await eventually(async () => expect(await run(window, '[screenX, screenY]')).toEqual([50, 60]));
     expect(window.getBounds()).toEqual({ x: 50, y: 60, width: 700, height: 500 });
     const events: string[] = [];
     for (const event of ['minimise', 'restore', 'maximise', 'unmaximise', 'hide', 'show'] as const) {
@@ -101,9 +114,11 @@ describe('windows', () => {
     ] as const;
     for (const [act, isDone] of steps) {
       act();
-      await vi.waitUntil(isDone);
+      await eventually(() => expect(isDone()).toBe(true));
     }
     expect(events).toEqual(['minimise', 'restore', 'maximise', 'unmaximise', 'hide', 'minimise', 'show', 'restore']);
+    window.setAlwaysOnTop(true);
+    await eventually(() => expect(window.recorded).toContainEqual(['alwaysOnTop', true]));
   });
 
   test('close when nobody keeps them, and the browser outlives the last one', async () => {
@@ -117,9 +132,8 @@ describe('windows', () => {
     await asked;
     expect(await run(window, 'document.title')).toBe('Test');
     keep();
-    const closed = new Promise<void>((resolve) => window.once('closed', resolve));
     sessionOf(window).post('Page.close');
-    await closed;
+    await closed(window);
     expect([window.isDestroyed, runtime.windows.length, empty.mock.calls.length]).toEqual([true, 0, 1]);
     expect(await run(await open(), 'document.title')).toBe('Test');
   });
@@ -147,7 +161,7 @@ describe('windows', () => {
     const refused = new Promise((resolve) => window.once(event, resolve));
     await run(window, `void (${script})`);
     expect(await refused).toEqual({ address });
-    await vi.waitFor(async () => {
+    await eventually(async () => {
       const { targetInfos } = await runtime['browser'].devtools.browser.send('Target.getTargets');
       expect(targetInfos.filter(({ type }) => type === 'page')).toHaveLength(1);
     });
@@ -167,6 +181,56 @@ describe('windows', () => {
   });
 });
 
+test('the browser keeps its keys and its menu, the person keeps the editing ones', async () => {
+  const window = await open();
+  const isLeft = (key: string) => {
+    const parts = key.split('+');
+    const [ctrlKey, altKey, shiftKey] = ['Ctrl', 'Alt', 'Shift'].map((name) => parts.includes(name));
+    const options = JSON.stringify({ key: parts.at(-1), ctrlKey, altKey, shiftKey, cancelable: true });
+    return run<boolean>(window, `dispatchEvent(new KeyboardEvent('keydown', ${options}))`);
+  };
+  const taken = ['F1', 'F5', 'F12', 'Ctrl+n', 'Ctrl+Shift+N', 'Ctrl+w', 'Ctrl+p', 'Ctrl++', 'Ctrl+Shift+Delete', 'Alt+ArrowLeft', 'Shift+Escape'];
+  const left = ['a', 'Escape', 'Tab', 'Ctrl+c', 'Ctrl+V', 'Ctrl+z', 'Ctrl+ArrowLeft', 'Shift+Insert', 'Ctrl+Backspace'];
+  for (const key of taken) expect([key, await isLeft(key)]).toEqual([key, false]);
+  for (const key of left) expect([key, await isLeft(key)]).toEqual([key, true]);
+  const menu = (target: string, button: number) =>
+    run(window, `${target}.dispatchEvent(new MouseEvent('contextmenu', { button: ${button}, bubbles: true, cancelable: true }))`);
+  await run(window, 'document.body.append(document.createElement("input"))');
+  expect([await menu('document.body', 2), await menu('document.querySelector("input")', 0)]).toEqual([false, true]);
+});
+
+test('cookies are read, set and removed, but for the one that lets the browser in', async () => {
+  await open();
+  const address = 'https://team.school.example/desk/today';
+  const { cookies, server } = runtime;
+  const names = async (where = address) => (await cookies.get(where)).map(({ name }) => name).sort();
+  await cookies.set(address, { name: 'host', value: '1' });
+  await cookies.set(address, { name: 'domain', value: '2', domain: 'school.example', secure: true });
+  await cookies.set(address, { name: 'elsewhere', value: '3', path: '/other' });
+  expect(await names()).toEqual(['domain', 'host']);
+  expect(await names('https://school.example/')).toEqual(['domain']);
+  await cookies.remove(address, 'domain');
+  expect(await names()).toEqual(['host']);
+  await cookies.clearOrigin(address);
+  expect([await names(), await names('https://team.school.example/other')]).toEqual([[], []]);
+  expect(await names(server.origin)).toEqual([]);
+  await expect(cookies.set(server.origin, { name: server.cookie.name, value: '' })).rejects.toThrow();
+  await cookies.clearOrigin(server.origin);
+  expect(await run(await open(), 'document.title')).toBe('Test');
+});
+
+test.runIf(process.platform === 'linux')('web addresses go to the system as one argument, others nowhere', async () => {
+  const note = join(folder, 'opened');
+  writeFileSync(join(folder, 'xdg-open'), `#!/bin/sh\nprintf '%s|' "$@" > '${note}'\n`, { mode: 0o755 });
+  vi.stubEnv('PATH', `${folder}:${process.env.PATH}`);
+  await runtime.openExternally('https://school.example/?a=1&b=$(id);c d');
+  await eventually(() => expect(readFileSync(note, 'utf8')).toBe('https://school.example/?a=1&b=$(id);c%20d|'));
+  vi.unstubAllEnvs();
+  for (const address of ['file:///etc/passwd', 'javascript:0', '--help']) {
+    await expect(runtime.openExternally(address)).rejects.toThrow();
+  }
+});
+
 describe('messages', () => {
   const news = channel<[string]>('news');
 
@@ -175,7 +239,7 @@ describe('messages', () => {
     first.page.send(news, 'early');
     const second = await open();
     first.page.send(news, 'late');
-    await vi.waitFor(async () => expect(await run(first, 'self.received')).toEqual(['early', 'late']));
+    await eventually(async () => expect(await run(first, 'self.received')).toEqual(['early', 'late']));
     expect(await run(second, 'received')).toEqual([]);
   });
 
@@ -236,6 +300,28 @@ describe('strangers', () => {
     }
   });
 
+  test('get nothing from the frame of another host', async () => {
+    const window = await open();
+    const { server } = runtime;
+    const unmount = server.mount('frames.localhost', '/tool/', (_, response) => {
+      response.setHeader('content-type', 'text/html').end(`<script>
+        const line = new Promise((resolve) => {
+          const socket = new WebSocket('${server.origin.replace('http', 'ws')}${LINE_PATH}', ['${PROTOCOL}']);
+          socket.onopen = () => resolve('open');
+          socket.onerror = () => resolve('refused');
+        });
+        const page = fetch('${server.origin}/index.html', { credentials: 'include' }).then(() => 'got', () => 'refused');
+        Promise.all([line, page, typeof orvaneSecret]).then((all) => parent.postMessage(all, '*'));
+      </script>`);
+    });
+    const result = run(window, `new Promise((resolve) => {
+      addEventListener('message', ({ data, origin }) => resolve([origin, ...data]));
+      document.body.append(Object.assign(document.createElement('iframe'), { src: '${server.originOf('frames.localhost')}/tool/' }));
+    })`);
+    expect(await result).toEqual([server.originOf('frames.localhost'), 'refused', 'refused', 'undefined']);
+    unmount();
+  });
+
   test('get no line, and senseless messages are refused', async () => {
     const window = (await open()) as BrowserWindow;
     const { origin, cookie } = runtime.server;
@@ -265,7 +351,7 @@ describe('strangers', () => {
     for (const text of senseless) line.send(text);
     line.send('["send","unknown",[]]');
     line.send('["send","echo",["sense"]]');
-    await vi.waitFor(() => expect(echo.mock.calls).toEqual([[window.page, 'sense']]));
+    await eventually(() => expect(echo.mock.calls).toEqual([[window.page, 'sense']]));
     expect(log.warn.mock.calls.filter(([text]) => /^refused .*message/.test(String(text)))).toHaveLength(senseless.length + 1);
     const broken = new Promise((resolve) => line.once('close', resolve));
     line.send(Buffer.alloc(64 * 1024 * 1024, ' '), { binary: false });
@@ -275,7 +361,7 @@ describe('strangers', () => {
 
 test('the browser ends with a controller that was killed, and the next start works', async () => {
   await runtime.quit();
-  await vi.waitFor(() => expect(processes()).toEqual([]));
+  await eventually(() => expect(processes()).toEqual([]));
   const script = `
     import { startRuntime } from ${JSON.stringify(join(pages, 'controller.js'))};
     const log = { info() {}, warn() {}, error() {} };
@@ -288,7 +374,7 @@ test('the browser ends with a controller that was killed, and the next start wor
   await new Promise((resolve) => controller.stdout.once('data', resolve));
   expect(processes().length).toBeGreaterThan(1);
   controller.kill('SIGKILL');
-  await vi.waitFor(() => expect(processes()).toEqual([]), { timeout: 10_000 });
+  await eventually(() => expect(processes()).toEqual([]));
   runtime = await start();
   expect(await run(await open(), 'document.title')).toBe('Test');
 });

@@ -9,7 +9,7 @@ import type { Browser } from './browser';
 import { CookieJar } from './cookies';
 import { DesktopWindows } from './desktop';
 import { openExternally } from './external';
-import { failureOf, MessageTable } from './messages';
+import { MessageTable } from './messages';
 import { openAtLogin } from './openAtLogin';
 import { Server } from './server';
 import { SessionTray } from './tray';
@@ -18,6 +18,9 @@ import { BrowserWindow, type WindowHost } from './window';
 
 /** Granted to the application's pages without a question. */
 const PERMISSIONS = ['camera', 'microphone', 'clipboard-read', 'window-management'];
+
+/** Folder of the user data that holds what crashes leave. */
+export const CRASHES = 'crashes';
 
 /** Milliseconds that the browser may take to open a window, on the slowest machine. */
 const OPENING = 60_000;
@@ -28,6 +31,7 @@ const MAX_BYTES = 3 * MAX_MESSAGE;
 export class BrowserRuntime implements Runtime {
   readonly userData: string;
   readonly pages: string;
+  readonly crashDumps: string;
   readonly messages: MessageTable;
   readonly server: Server;
   readonly cookies: CookieJar;
@@ -44,6 +48,8 @@ export class BrowserRuntime implements Runtime {
     const { userData, pages, log, sources = [] } = options;
     this.userData = userData;
     this.pages = pages;
+    // The browser's own names for the dumps that nobody has sent.
+    this.crashDumps = join(userData, CRASHES, process.platform === 'win32' ? 'reports' : 'pending');
     this.messages = new MessageTable(log);
     this.#events = new Events((error) => log.error('event of the runtime:', error));
     this.server = new Server({
@@ -156,6 +162,7 @@ export class BrowserRuntime implements Runtime {
       table: this.messages,
       log: this.options.log,
       origin: this.server.origin,
+      keepsFrames: !this.options.headless && !hasDesktop,
       desktop: hasDesktop ? () => this.#findDesktop() : undefined,
       closed: (window) => {
         this.#windows.delete(window.id);

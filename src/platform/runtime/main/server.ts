@@ -221,7 +221,6 @@ export class Server implements PageServer {
 
   #policy(): string {
     const sources = ['https:', ...this.options.sources].join(' ');
-    const frames = [...new Set(this.#mounts.map(({ host }) => host))].map((host) => (host === HOST ? "'self'" : this.originOf(host)));
     return [
       "default-src 'self'",
       // Element Plus places its pop-ups by style attributes.
@@ -232,7 +231,7 @@ export class Server implements PageServer {
       // Players fetch live streams themselves.
       `connect-src 'self' wss: ${sources}`,
       "worker-src 'self' blob:",
-      `frame-src ${frames.join(' ')} ${sources}`,
+      `frame-src ${this.originOf('*.localhost')} ${sources}`,
       "frame-ancestors 'self'",
       "object-src 'none'",
       "base-uri 'none'",

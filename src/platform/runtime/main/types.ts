@@ -137,10 +137,14 @@ export interface FrameBridge {
   name: string;
   /** Functions that answer at once, each with a copy of its value. */
   answers: Readonly<Record<string, unknown>>;
-  /** Functions whose argument reaches the application as a `call`. */
+  /** Functions whose arguments reach the application as a `call`. */
   calls: readonly string[];
+  /** Functions that give a promise of what the application answers. */
+  asks?: Readonly<Record<string, () => unknown>>;
   /** Pages of any other origin don't get the object, and their calls are refused. */
   origins: readonly string[];
+  /** Pages of any other origin get the object too. They may call, but learn nothing: answers are empty, asks give `false`. */
+  isOpen?: boolean;
 }
 
 export interface FrameOptions {
@@ -149,18 +153,24 @@ export interface FrameOptions {
   /** Names the frame for people who can't see it. */
   title: string;
   /** Pixels of the window's page that stay free above the frame. */
-  top: number;
+  top?: number;
+  /** Id of an element of the window's page that the frame fills, in place of the page. */
+  inside?: string;
+  /** What the frame's pages name themselves to servers, from the first page's own requests on. */
+  userAgent?: string;
   bridge?: FrameBridge;
 }
 
 export interface FrameEvents {
+  /** A load begins. */
+  started: [];
   /** Each time a document and all that belongs to it has loaded. */
   loaded: [];
   /** No load is under way any more. */
   stopped: [];
   loadFailed: [LoadFailure];
   /** A page called one of the bridge's functions. */
-  call: [name: string, argument: unknown];
+  call: [name: string, ...args: unknown[]];
   console: [{ text: string }];
   /** A page wanted to open a window; it was refused. */
   newWindow: [{ address: string }];
@@ -171,6 +181,11 @@ export interface Frame {
   on<E extends keyof FrameEvents>(event: E, listener: (...args: FrameEvents[E]) => void): Dispose;
   /** Frames are hidden at first. */
   show(): void;
+  /** Shows another address, seen from the page that is shown now. */
+  load(address: string): void;
+  goBack(): void;
+  /** Of the document that is shown now. */
+  readTitle(): Promise<string>;
   /** For the document that is shown now. */
   insertStyle(css: string): Promise<void>;
   /** Ends the frame; nothing is heard of it afterwards. */
@@ -295,6 +310,8 @@ export interface Runtime {
   readonly userData: string;
   /** Folder whose files the pages are made of. */
   readonly pages: string;
+  /** Folder in which crashed pages leave their dumps (`.dmp`). */
+  readonly crashDumps: string;
   readonly messages: Messages;
   readonly cookies: Cookies;
   readonly server: PageServer;

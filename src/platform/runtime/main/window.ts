@@ -28,6 +28,8 @@ export interface WindowHost {
   log: RuntimeLog;
   /** Scheme, host and port of the application's pages. */
   origin: string;
+  /** The system draws a frame around every window, wanted or not. */
+  keepsFrames: boolean;
   /** What only the desktop can do; absent where there is none. */
   desktop?: () => Promise<DesktopWindows | undefined>;
   closed(window: BrowserWindow): void;
@@ -102,6 +104,8 @@ export class BrowserWindow implements AppWindow {
       isConfined: options.confined ?? false,
       handOver: options.handOver,
       notice: (notice) => this.#notice(notice),
+      framed: options.frame !== false || host.keepsFrames,
+      moved: (x, y) => this.setBounds({ x: Math.round(x), y: Math.round(y) }),
       connected: () => {
         if (this.#isReady) return;
         this.#isReady = true;

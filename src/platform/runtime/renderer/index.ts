@@ -1,3 +1,4 @@
+import { dragWindow } from './drag';
 import { guardPage } from './guard';
 import { PageLine } from './line';
 import type { PageRuntime } from './types';
@@ -13,6 +14,7 @@ export async function connect(): Promise<PageRuntime> {
   guardPage();
   const line = new PageLine();
   await line.connect();
+  if (!line.framed) dragWindow((x, y) => line.move(x, y));
   runtime = line;
   return line;
 }

@@ -38,6 +38,7 @@ function takeSecret(): string {
 
 export class PageLine implements PageRuntime {
   windowId = 0;
+  framed = false;
   kind = '';
   handed: Record<string, unknown> = {};
   readonly #secret = takeSecret();
@@ -130,6 +131,11 @@ export class PageLine implements PageRuntime {
         if (code !== REPLACED) this.#reconnect();
       };
     });
+  }
+
+  /** The person drags the window's corner to this place of the screen. */
+  move(x: number, y: number): void {
+    this.#post(['move', x, y]);
   }
 
   #greet(hello: PageHello, title?: string): void {

@@ -1,0 +1,193 @@
+import { mkdtemp, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { Page } from 'puppeteer-core';
+import { startService } from '../service';
+import { SharedRecord } from '../service/record';
+import { Client } from '../test/support/client';
+import { enter } from '../test/support/signIn';
+import { openBare, openMessages } from './messageFile';
+import { median, type Print } from './report';
+
+const CONVERSATIONS = 10_000;
+const MESSAGES = 1_000_000;
+/** In the first conversation; the others share the rest. */
+const LONGEST = 10_000;
+const FRIENDS = 5000;
+const GROUPS = 500;
+
+const OPENINGS = 200;
+const SCROLLED_BACK = 2000;
+
+/** Text chats of a person with years of history, as the window draws them. */
+export async function run(print: Print): Promise<void> {
+  const folder = await mkdtemp(join(tmpdir(), 'orvane-bench-'));
+  const dataDir = join(folder, 'service');
+  const userData = join(folder, 'client');
+  const userId = await makePeople(dataDir);
+  await makeHistory(userData, userId);
+
+  const service = await startService({ port: 0, dataDir });
+  const client = await Client.start({ service: service.address, userData });
+  const page = client.main;
+  try {
+    await page.evaluate(noteLongTasks);
+    await enter(client, 'lena');
+    await page.waitForSelector('.conversation', { timeout: 60_000 });
+    const first = await page.evaluate(longestTask);
+    print(`longest task from signing in until the first conversations show, ${FRIENDS} friends: ${ms(first)} (aim: at most 50 ms)`);
+    await rest(page);
+    print(`longest task until everything about friends and groups is here: ${ms(await page.evaluate(longestTask))}`);
+
+    await page.evaluate(openChat, 1);
+    const heap = await heapOf(page);
+    const times: number[] = [];
+    for (let at = 1; at <= OPENINGS; at++) times.push(await page.evaluate(openChat, at));
+    const sorted = times.toSorted((a, b) => a - b);
+    print(`opening a chat until its text is painted: ${ms(median(times))}, 95 of 100 within ${ms(sorted[Math.floor(times.length * 0.95)]!)} (aim: at most 50 ms)`);
+    const more = (await heapOf(page)) - heap;
+    print(`heap after ${OPENINGS} chats: ${(more / 2 ** 20).toFixed(1)} MB more than after the first (aim: at most 50 MB)`);
+
+    await page.evaluate(openChat, 0);
+    const { frames, longest, read } = await page.evaluate(scrollBack, SCROLLED_BACK);
+    print(`scrolling back ${read} messages: longest of ${frames} frames ${ms(longest)} (aim: at most 50 ms)`);
+  } finally {
+    await client.stop();
+    await service.close();
+    await rm(folder, { recursive: true, force: true, maxRetries: 10, retryDelay: 100 });
+  }
+}
+
+const ms = (time: number) => `${time.toFixed(1)} ms`;
+
+/** Friends and groups of the first ready-made person, who is given back. */
+async function makePeople(dataDir: string): Promise<string> {
+  const record = await SharedRecord.open(dataDir);
+  const { id } = record.accounts.find('lena')!;
+  record.changes.run(() => {
+    const friends = Array.from({ length: FRIENDS }, (_, at) => {
+      const name = `friend${at}`;
+      const friend = record.accounts.add({ name, nickname: `Friend ${at}`, passwordHash: '', country: '' })!;
+      record.friends.join(id, friend.id);
+      return friend.id;
+    });
+    for (let at = 0; at < GROUPS; at++) {
+      record.groups.create({ name: `Group ${at}`, managerId: id, memberIds: friends.slice(at * 10, at * 10 + 10) });
+    }
+  });
+  record.close();
+  return id;
+}
+
+/** Conversations with people who aren't friends any more: the server's lists don't change them. */
+async function makeHistory(folder: string, userId: string): Promise<void> {
+  const { database, end } = openMessages(folder);
+  await database.init(userId);
+  await end();
+  const bare = openBare(folder, userId);
+  const start = Date.now() - MESSAGES * 60_000;
+  const peer = (at: string) => `CAST(3000000 + ${at} AS TEXT)`;
+  const count = (rows: number) => `WITH RECURSIVE n (i) AS (SELECT 0 UNION ALL SELECT i + 1 FROM n WHERE i < ${rows - 1})`;
+  const conversation = `CASE WHEN i < ${LONGEST} THEN 0 ELSE 1 + i % ${CONVERSATIONS - 1} END`;
+  const text = `CASE i % 4 WHEN 0 THEN 'See you tomorrow!' WHEN 1 THEN printf('Message %d: bring your notes, and tell the others that we begin half an hour later than last time because of the trains', i)
+    WHEN 2 THEN 'Well [大笑]' || char(10) || 'and then?' ELSE 'Yes' END`;
+  bare.exec(`
+    BEGIN;
+    ${count(CONVERSATIONS)} INSERT INTO t_user (user_id, nick_name, is_friend, relation, national_code, site_id)
+      SELECT ${peer('i')}, 'Person ' || i, -1, -1, 'US', 5 FROM n;
+    ${count(MESSAGES)} INSERT INTO t_message
+      (user_id, chat_type, sender_id, receicer_id, msg_id, msg_content, msg_date, msg_status, send_msg_status, msg_content_type, seq)
+      SELECT ${peer(conversation)}, 1, CASE WHEN i / ${CONVERSATIONS} % 2 THEN '${userId}' ELSE ${peer(conversation)} END, '',
+        printf('%032x', i), ${text}, ${start} + i * 60000, 2, 2, 1, i + 1 FROM n;
+    ${count(CONVERSATIONS)} INSERT INTO t_message
+      (user_id, chat_type, msg_id, msg_content, msg_date, msg_status, send_msg_status, msg_content_type, seq)
+      SELECT ${peer('i')}, 1, 'tip' || i, '', ${start}, 1, 11, 5, -1 FROM n;
+    ${count(CONVERSATIONS)} INSERT INTO t_conversation
+      (user_id, msg_id, last_message, last_message_date, chat_type, message_type, message_unread_number)
+      SELECT ${peer('i')}, 'last' || i, 'See you tomorrow!', ${Date.now()} - i * 60000, 1, 1, i % 3 FROM n;
+    COMMIT`);
+  bare.close();
+}
+
+async function heapOf(page: Page): Promise<number> {
+  const session = await page.createCDPSession();
+  await session.send('HeapProfiler.collectGarbage');
+  const { usedSize } = await session.send('Runtime.getHeapUsage');
+  await session.detach();
+  return usedSize;
+}
+
+/** Until the page has had nothing to do for a while. */
+async function rest(page: Page): Promise<void> {
+  await page.waitForFunction(() => performance.now() - (window as unknown as Noted).lastTask > 3000, { timeout: 120_000 });
+}
+
+// What follows runs in the page.
+
+interface Noted {
+  longest: number;
+  lastTask: number;
+}
+
+function noteLongTasks(): void {
+  const noted = window as unknown as Noted;
+  noted.longest = 0;
+  noted.lastTask = performance.now();
+  new PerformanceObserver((list) => {
+    for (const { duration, startTime } of list.getEntries()) {
+      noted.longest = Math.max(noted.longest, duration);
+      noted.lastTask = startTime + duration;
+    }
+  }).observe({ type: 'longtask' });
+}
+
+function longestTask(): number {
+  const noted = window as unknown as Noted;
+  const { longest } = noted;
+  noted.longest = 0;
+  return longest;
+}
+
+/** Clicks the conversation of that number in the list, and gives the time until its chat is painted. */
+async function openChat(at: number): Promise<number> {
+  const painted = () =>
+    new Promise<void>((resolve) =>
+      requestAnimationFrame(() => {
+        const { port1, port2 } = new MessageChannel();
+        port1.onmessage = () => resolve();
+        port2.postMessage(undefined);
+      }),
+    );
+  const list = document.querySelector('.conversations .virtual-list')!;
+  list.scrollTop = at * 64;
+  await painted();
+  await painted();
+  const row = list.querySelector<HTMLElement>(`[data-at="${at}"] button`)!;
+  const name = row.querySelector('.conversation-name')!.textContent;
+  const start = performance.now();
+  row.click();
+  const isShown = () =>
+    document.querySelector('.chat-header h2')?.textContent === name?.trim() && document.querySelector('.message-bubble');
+  while (!isShown()) await new Promise((resolve) => setTimeout(resolve));
+  await painted();
+  return performance.now() - start;
+}
+
+/** Turns the wheel steadily until so many older messages have passed. */
+async function scrollBack(count: number): Promise<{ frames: number; longest: number; read: number }> {
+  const list = document.querySelector('.message-list')!;
+  const frame = () => new Promise<number>((resolve) => requestAnimationFrame(resolve));
+  const seen = new Set<string>();
+  let frames = 0;
+  let longest = 0;
+  let last = await frame();
+  while (seen.size < count && frames < 20_000) {
+    list.scrollTop -= 100;
+    const now = await frame();
+    longest = Math.max(longest, now - last);
+    last = now;
+    frames++;
+    for (const row of list.querySelectorAll<HTMLElement>('[data-key]')) seen.add(row.dataset.key!);
+  }
+  return { frames, longest, read: seen.size };
+}

@@ -1,0 +1,103 @@
+import { once } from 'node:events';
+import { mkdtemp, rm } from 'node:fs/promises';
+import type { AddressInfo } from 'node:net';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { Page } from 'puppeteer-core';
+import { WebSocket, WebSocketServer } from 'ws';
+import type { ImsnsStore } from '@/im/renderer/store';
+import { startService } from '../service';
+import { Client } from '../test/support/client';
+import { enter } from '../test/support/signIn';
+import { compare, median, type Print } from './report';
+
+const ROUNDS = 200;
+
+/** A text from one client's send until the other one's store has it, both on this machine. */
+export async function run(print: Print): Promise<void> {
+  const folder = await mkdtemp(join(tmpdir(), 'orvane-bench-'));
+  const service = await startService({ port: 0 });
+  const clients: Client[] = [];
+  try {
+    for (const account of ['lena', 'omar']) {
+      const client = await Client.start({ service: service.address, userData: join(folder, account) });
+      clients.push(client);
+      await enter(client, account);
+      await inPage(client.main, isConnected);
+    }
+    const [lena, omar] = clients.map(({ main }) => main) as [Page, Page];
+    const receiver = await inPage(lena, (store) => store.contactList.find(({ nickName }) => nickName === 'Omar Fields')!.frdUID);
+    const times: number[] = [];
+    // The first ones set up the chat on both sides.
+    for (let round = -10; round < ROUNDS; round++) {
+      const arrived = inPage(omar, arrivalOf, String(round));
+      const sent = await inPage(lena, send, receiver, String(round));
+      if (round >= 0) times.push((await arrived) - sent);
+      else await arrived;
+    }
+    print(
+      compare({
+        measure: "a text until it is in the other client's store",
+        value: median(times),
+        against: 'a bare WebSocket echo',
+        baseline: await bareEcho(),
+        unit: 'ms',
+        aim: { more: 20 },
+      }),
+    );
+  } finally {
+    for (const client of clients) await client.stop();
+    await service.close();
+    await rm(folder, { recursive: true, force: true, maxRetries: 10, retryDelay: 100 });
+  }
+}
+
+/** Runs in the page, with the store that its views use. */
+function inPage<Args extends unknown[], Result>(
+  page: Page,
+  work: (store: ImsnsStore, ...args: Args) => Result,
+  ...args: Args
+): Promise<Awaited<Result>> {
+  const store = "document.querySelector('#app').__vue_app__.config.globalProperties.$pinia._s.get('imsns')";
+  return page.evaluate(`(${work})(${[store, ...args.map((arg) => JSON.stringify(arg))]})`) as Promise<Awaited<Result>>;
+}
+
+async function isConnected(store: ImsnsStore): Promise<void> {
+  while (!store.imLoginFlag || !store.contactList.length) await new Promise((resolve) => setTimeout(resolve, 50));
+}
+
+function send(store: ImsnsStore, id: string, text: string): number {
+  const time = performance.timeOrigin + performance.now();
+  void store.sendText({ chatType: 'chat', id }, text);
+  return time;
+}
+
+function arrivalOf(store: ImsnsStore, text: string): Promise<number> {
+  return new Promise((resolve) => {
+    const stop = store.$onAction(({ after }) => {
+      after(() => {
+        if (store.conversationListSpec[0]?.lastMessage !== text) return;
+        stop();
+        resolve(performance.timeOrigin + performance.now());
+      });
+    });
+  });
+}
+
+async function bareEcho(): Promise<number> {
+  const server = new WebSocketServer({ host: '127.0.0.1', port: 0 });
+  server.on('connection', (socket) => socket.on('message', (data) => socket.send(data)));
+  await once(server, 'listening');
+  const socket = new WebSocket(`ws://127.0.0.1:${(server.address() as AddressInfo).port}`);
+  await once(socket, 'open');
+  const times: number[] = [];
+  for (let round = 0; round < ROUNDS; round++) {
+    const start = performance.now();
+    socket.send('text');
+    await once(socket, 'message');
+    times.push(performance.now() - start);
+  }
+  socket.terminate();
+  server.close();
+  return median(times);
+}

@@ -1,0 +1,3 @@
+import { showPage } from './page';
+
+void showPage(() => 'OV_Settings');

@@ -1,0 +1,21 @@
+import type { FastifyPluginCallback } from 'fastify';
+import type { ServiceContext } from '../context';
+
+/** Takes usage records, by whatever means a page has sent them. */
+export const analyticsServer =
+  ({ received }: ServiceContext): FastifyPluginCallback =>
+  (app, _options, done) => {
+    app.addContentTypeParser('application/x-www-form-urlencoded', { parseAs: 'string' }, async (_request: unknown, body: string) => body);
+    for (const path of ['/webv2', '/webv4']) {
+      const keep = (form: string) => received.add('usage', { path, ...JSON.parse(new URLSearchParams(form).get('data') ?? '{}') });
+      app.post<{ Body: string }>(path, ({ body }, reply) => {
+        keep(body);
+        return reply.code(204).send();
+      });
+      app.get(path, ({ url }, reply) => {
+        keep(url.slice(url.indexOf('?') + 1));
+        return reply.code(204).send();
+      });
+    }
+    done();
+  };

@@ -1,0 +1,91 @@
+import type { Database } from 'better-sqlite3-multiple-ciphers';
+import type { FastifyPluginCallback } from 'fastify';
+import { escapeHtml, sendPage } from './pages/page';
+
+/** What clients send so that somebody may look at it. */
+export type ReceivedKind = 'crash' | 'usage' | 'log' | 'feedback';
+
+export interface ReceivedEntry {
+  entry: number;
+  /** Milliseconds since 1970. */
+  time: number;
+  fields: Record<string, unknown>;
+  hasFile: boolean;
+}
+
+/** Older ones make room. */
+const KEPT: Record<ReceivedKind, number> = { crash: 50, usage: 2000, log: 20, feedback: 500 };
+
+const SCHEMA = `CREATE TABLE IF NOT EXISTS received (
+  entry INTEGER PRIMARY KEY, kind TEXT NOT NULL, time INTEGER NOT NULL, fields TEXT NOT NULL, file BLOB
+);
+CREATE INDEX IF NOT EXISTS received_kind ON received (kind, entry)`;
+
+/** Keeps crash reports, usage records, logs and feedback. */
+export class Received {
+  readonly #database: Database;
+
+  constructor(database: Database) {
+    this.#database = database;
+    database.exec(SCHEMA);
+  }
+
+  add(kind: ReceivedKind, fields: Record<string, unknown>, file?: Uint8Array): void {
+    this.#database
+      .prepare('INSERT INTO received (kind, time, fields, file) VALUES (?, ?, ?, ?)')
+      .run(kind, Date.now(), JSON.stringify(fields), file ?? null);
+    this.#database
+      .prepare('DELETE FROM received WHERE kind = ? AND entry <= (SELECT entry FROM received WHERE kind = ? ORDER BY entry DESC LIMIT 1 OFFSET ?)')
+      .run(kind, kind, KEPT[kind]);
+  }
+
+  /** In the order of their coming. */
+  list(kind: ReceivedKind): ReceivedEntry[] {
+    const rows = this.#database
+      .prepare<[string], { entry: number; time: number; fields: string; hasFile: number }>(
+        'SELECT entry, time, fields, file IS NOT NULL AS hasFile FROM received WHERE kind = ? ORDER BY entry',
+      )
+      .all(kind);
+    return rows.map(({ fields, hasFile, ...row }) => ({
+      ...row,
+      fields: JSON.parse(fields) as ReceivedEntry['fields'],
+      hasFile: Boolean(hasFile),
+    }));
+  }
+
+  file(entry: number): Buffer | undefined {
+    const file = this.#database.prepare<[number], Buffer | null>('SELECT file FROM received WHERE entry = ?').pluck().get(entry);
+    return file ?? undefined;
+  }
+}
+
+const TITLES: Record<ReceivedKind, string> = {
+  feedback: 'Feedback',
+  log: 'Logs',
+  crash: 'Crash reports',
+  usage: 'Usage records',
+};
+
+/** Shows what has come to whoever looks after the service: /received. */
+export const receivedServer =
+  (received: Received): FastifyPluginCallback =>
+  (app, _options, done) => {
+    app.get('/received', (_request, reply) => {
+      const sections = Object.entries(TITLES).map(([kind, title]) => {
+        const entries = received.list(kind as ReceivedKind).reverse();
+        const items = entries.map(({ entry, time, fields, hasFile }) => {
+          const link = hasFile ? ` <a href="/received/${entry}">file</a>` : '';
+          return `<li>${new Date(time).toISOString()}${link}<pre>${escapeHtml(JSON.stringify(fields, undefined, 1))}</pre></li>`;
+        });
+        return `<h2>${title}: ${entries.length}</h2><ul>${items.join('\n')}</ul>`;
+      });
+      const body = `<main class="text"><h1>What clients have sent</h1>${sections.join('\n')}</main>`;
+      return sendPage(reply, { language: 'en', title: 'What clients have sent', body });
+    });
+    app.get<{ Params: { entry: string } }>('/received/:entry', (request, reply) => {
+      const file = received.file(Number(request.params.entry));
+      if (!file) return reply.callNotFound();
+      return reply.type('application/octet-stream').header('content-disposition', 'attachment').send(file);
+    });
+    done();
+  };

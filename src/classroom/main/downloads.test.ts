@@ -1,0 +1,130 @@
+import { createHash } from 'node:crypto';
+import { once } from 'node:events';
+import { existsSync, mkdtempSync, readdirSync, rmSync } from 'node:fs';
+import { createServer, type Server } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { buffer } from 'node:stream/consumers';
+import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest';
+import { ZipFile } from 'yazl';
+import { fixSysConfig, type SysConfig } from '@/common/sysConfig';
+import { configStore, flush, initMainStorage, startFramework } from '@/framework/main';
+import type { ToolletMessage } from '../common/toollets';
+import { FileHandler } from './fileHandler';
+import { ToolletPackages } from './toollets/packages';
+import { addFiles } from './toollets/studentFiles';
+
+const MAX_PACKAGE = 10_485_760;
+
+const folder = mkdtempSync(join(tmpdir(), 'orvane-classroom-'));
+const answers = new Map<string, { status?: number; headers?: Record<string, string>; body?: Buffer }>();
+let fetches = 0;
+let server: Server;
+let address: string;
+
+beforeAll(async () => {
+  startFramework(folder);
+  initMainStorage();
+  server = createServer(({ url = '' }, response) => {
+    fetches++;
+    const { status = 200, headers, body } = answers.get(url) ?? { status: 404, body: Buffer.from('no such page') };
+    response.writeHead(status, headers).end(body);
+  }).listen(0, '127.0.0.1');
+  await once(server, 'listening');
+  address = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+  fixSysConfig({ localService: address } as SysConfig);
+});
+afterAll(async () => {
+  server.close();
+  await flush();
+  rmSync(folder, { recursive: true });
+});
+beforeEach(() => {
+  fetches = 0;
+  answers.clear();
+});
+
+async function zipOf(files: Record<string, Buffer | string>): Promise<Buffer> {
+  const zip = new ZipFile();
+  for (const [name, content] of Object.entries(files)) zip.addBuffer(Buffer.from(content), name, { compress: false });
+  zip.end();
+  return buffer(zip.outputStream);
+}
+
+/** As an archive with a name that no honest program writes. */
+async function zipWith(name: string): Promise<Buffer> {
+  const honest = 'x'.repeat(name.length);
+  return Buffer.from((await zipOf({ [honest]: 'outside' })).toString('latin1').replaceAll(honest, name), 'latin1');
+}
+
+async function zipOfSize(size: number): Promise<Buffer> {
+  const { length } = await zipOf({ 'index.js': '' });
+  return zipOf({ 'index.js': Buffer.alloc(size - length) });
+}
+
+const filesIn = (count: number) => Object.fromEntries(Array.from({ length: count - 1 }, (_, index) => [`folder/${index}`, '']));
+
+describe('the package of a tool', () => {
+  const sha256 = (zip: Buffer) => createHash('sha256').update(zip).digest('hex');
+
+  it.each<[what: string, zip: () => Promise<Buffer>, fetches: number, failure?: string, sign?: (zip: Buffer) => string]>([
+    ['is unpacked', () => zipOf({ 'index.js': 'let a', 'pictures/a.png': 'a' }), 1],
+    ['may have 10 MiB', () => zipOfSize(MAX_PACKAGE), 1],
+    ['may not have more', () => zipOfSize(MAX_PACKAGE + 1), 1, '[Toollet] File is Too Big'],
+    ['may have 20 files and folders', () => zipOf(filesIn(20)), 1],
+    ['may not have more', () => zipOf(filesIn(21)), 1, '[Toollet] Too Many Files'],
+    ['may not lead outside', () => zipWith('../evil.js'), 1, '[Toollet] Extraction Error'],
+    ['may not lead elsewhere', () => zipWith('/evil.js'), 1, '[Toollet] Extraction Error'],
+    ['is fetched four times for its digest', () => zipOf({}), 4, 'The package was fetched 4 times', () => '0'.repeat(64)],
+    ['has a digest in small letters', () => zipOf({}), 4, 'The package was', (zip) => sha256(zip).toUpperCase()],
+  ])('%s (%#)', async (_what, make, times, failure, sign = sha256) => {
+    const zip = await make();
+    answers.set('/tool.zip', { body: zip });
+    const tool = { id: '1', name: 'Tool', downLoadUri: `${address}/tool.zip`, fileSign: sign(zip), preference: '{}' };
+    const packages = new ToolletPackages(join(folder, 'Toollets'));
+    const prepared = packages.prepare(tool, new AbortController().signal);
+    if (failure) await expect(prepared).rejects.toThrow(failure);
+    else expect(await prepared).toBe(join(folder, 'Toollets', 'Tool'));
+    expect(fetches).toBe(times);
+    expect(readdirSync(join(folder, 'Toollets'))).toEqual(failure ? [] : ['Tool']);
+    expect(existsSync(join(folder, 'Toollets', 'evil.js'))).toBe(false);
+  });
+
+  it('is not fetched for a name that is no folder of its own', async () => {
+    const tool = { id: '1', name: '..', downLoadUri: `${address}/tool.zip`, fileSign: '', preference: '{}' };
+    await expect(new ToolletPackages(folder).prepare(tool, new AbortController().signal)).rejects.toThrow('no name');
+    expect(fetches).toBe(0);
+  });
+});
+
+it('fetches files of students from public servers only, up to a size', async () => {
+  const file = Buffer.from('a picture');
+  answers.set('/picture', { body: file });
+  answers.set('/large', { body: Buffer.alloc(101) });
+  answers.set('/inwards', { status: 302, headers: { location: address.replace('127.0.0.1', 'localhost') } });
+  configStore().setItem('my.studentFileLimit', 100);
+  const urls = [`${address}/picture`, `${address}/large`, `${address}/missing`, `${address}/inwards`, 'http://10.0.0.1/', 'file:///etc/passwd'];
+  const fileInfos = [...urls, undefined].map((url) => ({ downloadInfo: { url } }));
+  const message: ToolletMessage = { channel: 'Toollet.studentInput', meta: { type: 'file' }, data: { fileInfos } };
+  await addFiles(message);
+  const contents = [file.toString('base64'), '', '', '', '', ''];
+  expect(fileInfos).toEqual([...urls.map((url, index) => ({ downloadInfo: { url }, file: contents[index] })), { downloadInfo: {} }]);
+  expect(fetches).toBe(4);
+});
+
+it.each([
+  ['/a.png', true],
+  ['/folder/a.png', true],
+  ['/missing.png', false],
+  ['/..\\..\\config.json', false],
+  ['/', false],
+])('keeps the picture of %s: %s', async (path, downloadResult) => {
+  for (const each of ['/a.png', '/folder/a.png']) answers.set(each, { body: Buffer.from('picture') });
+  const handler = new FileHandler(folder);
+  const told = new Promise((done) => handler.onDownloaded.once('event', (...outcome) => done(outcome)));
+  // Twice the same address is one file.
+  await handler.downLoadFileList([`${address}/a.png`, address + path, address + path], 3);
+  expect(await told).toEqual([{ downloadResult }, 3]);
+  expect(readdirSync(join(folder, 'ReceiveImage'))).toEqual(['a.png']);
+});

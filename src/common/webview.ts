@@ -1,0 +1,52 @@
+import { channel } from '@/platform/runtime/common/channel';
+
+/** What an embedded page of a server is told about the user and this client. */
+export interface WebviewParams {
+  /** The account's session id. */
+  serviceToken?: string;
+  accessToken?: string;
+  locale?: string;
+  userID?: string;
+  sign: string;
+  clientVersionCode: string;
+  deviceType: number;
+  deviceId: string;
+  rzpUserInfoUrl?: string;
+  countryCode?: string;
+  userAgent: string;
+  /** The classroom's page puts its own number here. */
+  studentTotal: number;
+  /** The page to open; added by its host. */
+  srcUrl?: string;
+  /** Who opens it; added by its host. */
+  _openner?: 'feedback' | 'teamservice';
+}
+
+/** What a window hears of its web view. */
+export type WebviewNotice =
+  | [name: 'started']
+  | [name: 'stopped', title: string]
+  | [name: 'failed', code: number, description: string]
+  /** Wishes of the page: a toast, the loading overlay, its own end. */
+  | [name: 'showToast', text: string]
+  | [name: 'showLoading' | 'hideLoading' | 'closeWebview']
+  /** The page goes to an address, or names the one of its service's first page. */
+  | [name: 'route' | 'home', address: string];
+
+/** A web view is named by the id of the element that it fills. */
+export const WEBVIEW = {
+  OPEN: channel<[element: string, title: string, params: WebviewParams], void>('webview-open'),
+  LOAD: channel<[element: string, address: string]>('webview-load'),
+  BACK: channel<[element: string]>('webview-back'),
+  CLOSE: channel<[element: string]>('webview-close'),
+  NOTICE: channel<[element: string, notice: WebviewNotice]>('webview-notice'),
+} as const;
+
+declare module '@/framework/common/events' {
+  interface BusEvents {
+    /** The web view in this window goes one page back. */
+    'step-back': [];
+    'go-home-page': [address: string];
+    'post-webview-title': [title: string];
+  }
+}

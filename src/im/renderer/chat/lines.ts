@@ -1,0 +1,28 @@
+import { SEND_MSG_STATUS } from '../../common/messageValues';
+import { markTimeLines } from '../contacts/timeLines';
+import type { ChatMessage } from '../store';
+
+const TIPS: readonly (number | null)[] = [SEND_MSG_STATUS.GROUP_ENCRYPT_TIP, SEND_MSG_STATUS.GLOBAL_GROUP_TIP];
+/** Minutes without a message after which the next one bears its time. */
+const QUIET = 5;
+
+export interface Line {
+  message: ChatMessage;
+  /** When it came, where that is to be shown. */
+  time: string;
+}
+
+/**
+ * The messages of a chat as its page shows them: the standing tips first, each once, then all others. `timed` holds those
+ * that have borne their time before: they go on bearing it, so that nothing moves when older ones come.
+ */
+export function linesOf(messages: readonly ChatMessage[], timed: WeakSet<ChatMessage>): Line[] {
+  const tips = TIPS.flatMap((tip) => messages.find(({ send_msg_status }) => send_msg_status === tip) ?? []);
+  const drawn = tips.length ? [...tips, ...messages.filter(({ send_msg_status }) => !TIPS.includes(send_msg_status))] : messages;
+  const dated = drawn.map((message) => ({ msg_date: message.msg_date, isShowTimeLine: timed.has(message) }));
+  return markTimeLines(dated, QUIET).map(({ isShowTimeLine, showTime }, at) => {
+    const message = drawn[at]!;
+    if (isShowTimeLine) timed.add(message);
+    return { message, time: isShowTimeLine ? showTime : '' };
+  });
+}

@@ -1,0 +1,16 @@
+const EDGE = 8;
+
+/** Shows a popover with its corner at a place of the window, moved so far that all of it can be seen. */
+export function showAt(popover: HTMLElement, x: number, y: number): void {
+  popover.showPopover();
+  const { offsetWidth, offsetHeight } = popover;
+  const start = getComputedStyle(popover).direction === 'rtl' ? x - offsetWidth : x;
+  popover.style.left = `${Math.max(EDGE, Math.min(start, innerWidth - offsetWidth - EDGE))}px`;
+  popover.style.top = `${Math.max(EDGE, Math.min(y, innerHeight - offsetHeight - EDGE))}px`;
+}
+
+/** The same beside an element, towards the end of the line. */
+export function showBeside(popover: HTMLElement, anchor: Element): void {
+  const { left, right, top } = anchor.getBoundingClientRect();
+  showAt(popover, getComputedStyle(anchor).direction === 'rtl' ? left - EDGE : right + EDGE, top);
+}

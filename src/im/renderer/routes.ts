@@ -1,0 +1,9 @@
+import type { RouteLocationRaw } from 'vue-router';
+import { CHAT_TYPE } from '../common/messageValues';
+import type { ConversationRecord } from './ports';
+
+/** The page of a conversation. */
+export const chatRoute = ({ chatType, userId }: Pick<ConversationRecord, 'chatType' | 'userId'>): RouteLocationRaw => ({
+  name: 'imChatView',
+  params: { chatType: chatType === CHAT_TYPE.SINGLE ? 'chat' : 'groupchat', id: userId },
+});

@@ -1,0 +1,100 @@
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, beforeAll, expect, it, vi } from 'vitest';
+import { startRuntime, type AppWindow, type FrameEvents, type Runtime } from './index';
+
+const folder = mkdtempSync(join(tmpdir(), 'orvane-frame-'));
+const log = { info: vi.fn(), warn: vi.fn(), error: vi.fn() };
+let runtime: Runtime;
+let window: AppWindow;
+let site: string;
+
+vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 });
+const eventually = (check: () => unknown) => vi.waitFor(check, { timeout: 30_000 });
+
+const REFUSES = { 'x-frame-options': 'DENY', 'content-security-policy': "frame-ancestors 'none'; img-src 'self'" };
+
+/** A provider's pages. Each tells by the bridge what it can see. */
+function answer({ url = '', headers: { cookie = '' } }: IncomingMessage, response: ServerResponse): void {
+  const page = (script: string, headers = {}) =>
+    response.writeHead(200, { 'content-type': 'text/html', ...headers }).end(`<body><script>${script}</script>`);
+  if (url === '/start') response.writeHead(302, { location: '/form', 'set-cookie': 'first=1; HttpOnly' }).end();
+  else if (url === '/form') page(`addEventListener('load', () => location = '/end')`, { ...REFUSES, 'set-cookie': 'second=2; SameSite=Lax' });
+  else if (url === '/end') page(`bridge.tell([bridge.ask(), ${JSON.stringify(cookie)}, typeof orvaneFrameCall])`);
+  else if (url === '/asks') page(`bridge.question().then((answer) => bridge.tell(answer, bridge.ask() ?? 'nothing'))`);
+  else if (url === '/opens') page(`open('/other'); top.location = '/other'`);
+  else if (url === '/nested') page(`document.body.append(Object.assign(document.createElement('iframe'), { src: '/end' }))`);
+  else response.writeHead(404).end();
+}
+
+const server = createServer(answer);
+beforeAll(async () => {
+  writeFileSync(join(folder, 'index.html'), '<title>Window</title><body>');
+  await new Promise<void>((listening) => server.listen(0, '127.0.0.1', listening));
+  site = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+  runtime = await startRuntime({ userData: join(folder, 'data'), pages: folder, headless: true, sources: [site], log });
+  window = await runtime.openWindow({ kind: 'main', path: 'index.html', width: 640, height: 480 });
+  await new Promise<void>((loaded) => window.once('loaded', loaded));
+});
+afterAll(async () => {
+  await runtime?.quit();
+  server.close();
+  rmSync(folder, { recursive: true, force: true, maxRetries: 10 });
+});
+
+/** A frame with a bridge, and what is heard of it. */
+async function open(path: string, origins = [site], isOpen = false) {
+  const asks = { question: async () => 'an answer' };
+  const bridge = { name: 'bridge', answers: { ask: { secret: 1 } }, calls: ['tell'], asks, origins, isOpen };
+  const frame = await window.openFrame({ address: site + path, title: 'Provider', top: 24, bridge });
+  const heard: [string, ...unknown[]][] = [];
+  for (const event of ['loaded', 'stopped', 'loadFailed', 'call', 'newWindow'] as (keyof FrameEvents)[]) {
+    frame.on(event, (...args) => void heard.push([event, ...args]));
+  }
+  return { frame, heard, names: () => heard.map(([name]) => name) };
+}
+
+it('shows a provider that would not be framed, from page to page with its cookies, and hears its last page', async () => {
+  const { frame, heard, names } = await open('/start');
+  await eventually(() => expect(names()).toContain('stopped'));
+  expect(heard).toContainEqual(['call', 'tell', [{ secret: 1 }, 'first=1; second=2', 'undefined']]);
+  expect(names().filter((name) => name === 'loaded')).toHaveLength(2);
+  expect(names().indexOf('stopped')).toBeGreaterThan(names().lastIndexOf('loaded'));
+  frame.remove();
+});
+
+it('gives the bridge to no page of another origin and to no frame within', async () => {
+  const foreign = await open('/end', ['https://elsewhere.example']);
+  const nested = await open('/nested');
+  await eventually(() => expect([foreign.names(), nested.names()].flat().filter((name) => name === 'stopped')).toHaveLength(2));
+  expect([...foreign.names(), ...nested.names()]).not.toContain('call');
+  foreign.frame.remove();
+  nested.frame.remove();
+});
+
+it('answers what a page asks, and tells an open bridge’s other pages nothing', async () => {
+  const trusted = await open('/asks');
+  const other = await open('/asks', ['https://elsewhere.example'], true);
+  await eventually(() => expect(trusted.heard).toContainEqual(['call', 'tell', 'an answer', { secret: 1 }]));
+  await eventually(() => expect(other.heard).toContainEqual(['call', 'tell', false, 'nothing']));
+  trusted.frame.remove();
+  other.frame.remove();
+});
+
+it('tells what can not be loaded, without the query', async () => {
+  const frame = await window.openFrame({ address: 'https://127.0.0.1:9/page?code=secret', title: '', top: 0 });
+  const failures: unknown[] = [];
+  frame.on('loadFailed', ({ text }) => failures.push(text));
+  await eventually(() => expect(failures).toEqual(["https://127.0.0.1:9/page can't be reached"]));
+  await expect(window.openFrame({ address: 'file:///etc/passwd', title: '', top: 0 })).rejects.toThrow();
+});
+
+it('can neither open windows nor replace the page around it', async () => {
+  const { heard } = await open('/opens');
+  await eventually(() => expect(heard).toContainEqual(['newWindow', { address: `${site}/other` }]));
+  await eventually(() => expect(runtime.windows).toHaveLength(1));
+  expect(window.isDestroyed).toBe(false);
+});

@@ -1,0 +1,113 @@
+import { rzpUtil } from '@/common/rzpUtil';
+import { getDeviceModel } from '@/framework/common/device';
+import { BI_NAMESPACE, BI_REPORTER, USAGE_EVENT, type BIReporter, type BIReportMessage } from '@/framework/common/reporter';
+import { injector, scopedLogger } from '@/framework/renderer';
+import type { PageRuntime } from '@/platform/runtime/renderer';
+import { describeBrowser } from './browserInfo';
+import type { Mvsdk } from './mvsdk';
+
+const log = scopedLogger('reporter');
+
+const SITE_ID = 'com.quandor.fennicknow';
+const DEFAULT_COUNTRY = 'CN';
+const MAX_TASKS = 100;
+
+/** What people do goes one way, how well things work another. */
+const pathOf = (eventId: string, isOperationalData: boolean) =>
+  isOperationalData || /^(66|12)/.test(eventId) ? '/webv2' : '/webv4';
+
+async function digest(text: string): Promise<string> {
+  const bytes = await crypto.subtle.digest('SHA-256', new TextEncoder().encode(text));
+  return Array.from(new Uint8Array(bytes), (byte) => byte.toString(16).padStart(2, '0')).join('');
+}
+
+/**
+ * A page's usage reporter. It holds events back until the signed-in person's choice is known; then they are sent, or
+ * dropped with all that follow. Only the main window's learns the choice.
+ */
+export class RendererReporter implements BIReporter {
+  private _mvsdk?: Mvsdk;
+  private _enable = false;
+  private _startRecord = true;
+  private _tasksList: BIReportMessage[] = [];
+  private _reportDomain = '';
+  private readonly _body = { UPID: '', ...describeBrowser(), model: '' };
+  /** Counts the choices: of several on their way the last one holds. */
+  #choice = 0;
+
+  /** `loadSdk` fetches the part that sends, which most pages never need. */
+  constructor(private readonly loadSdk: () => Promise<Mvsdk>) {}
+
+  report: BIReporter['report'] = (eventId, eventLabel, body, isOperationalData = false) => {
+    const message = { eventId, eventLabel, body, isOperationalData };
+    if (this._enable) {
+      this.send(message).catch((error: unknown) => log.error('A usage event is lost:', error));
+    } else if (this._startRecord) {
+      if (this._tasksList.length >= MAX_TASKS) this._tasksList.shift();
+      this._tasksList.push(message);
+    }
+  };
+
+  isEnable(): boolean {
+    return this._enable;
+  }
+
+  async switchBIReporterStatus({ analyticsSwitch, ...user }: { analyticsSwitch: number; userId: string; country: string }) {
+    if (analyticsSwitch === 1) await this.enableBIReporter(user);
+    else this.disableBIReporter();
+  }
+
+  /** Fails, and changes nothing, when the country has no analytics service. */
+  async enableBIReporter({ userId = '', country = DEFAULT_COUNTRY }: { userId?: string; country?: string } = {}): Promise<void> {
+    const choice = ++this.#choice;
+    const domain = rzpUtil.getAppUrlsByCountry(country).reportSDKUrl?.ROOT;
+    if (!domain) throw new Error(`No analytics service is known for the country "${country}"`);
+    const [sdk, UPID] = await Promise.all([this.loadSdk(), userId && digest(userId)]);
+    if (choice !== this.#choice) return;
+    this._mvsdk = sdk.setIdsite(SITE_ID);
+    this._reportDomain = domain;
+    if (UPID) this._body.UPID = UPID;
+    this._enable = true;
+    this._startRecord = true;
+    this._flushTasksList();
+  }
+
+  disableBIReporter(): void {
+    this.#choice++;
+    this._enable = false;
+    this._startRecord = false;
+    this._tasksList = [];
+    this._body.UPID = '';
+  }
+
+  private _flushTasksList(): void {
+    for (const { eventId, eventLabel, body, isOperationalData } of this._tasksList.splice(0)) {
+      this.report(eventId, eventLabel, body, isOperationalData);
+    }
+  }
+
+  private async send({ eventId, eventLabel, body, isOperationalData }: BIReportMessage): Promise<void> {
+    const choice = this.#choice;
+    if (!this._body.model) {
+      const model = await getDeviceModel();
+      // The person may have changed their mind, or be another one.
+      if (choice !== this.#choice) return;
+      this._body.model = model;
+    }
+    this._mvsdk!
+      .push(['setOnReportUrl', this._reportDomain + pathOf(eventId, isOperationalData)])
+      .sendData(eventId, eventLabel, { ...this._body, ...body });
+  }
+}
+
+/** Gives the page its reporter, which also takes the events that the controller hands on. */
+export function registerBIReporter(page: PageRuntime): void {
+  const reporter = new RendererReporter(async () => {
+    const [{ mvsdk }, { controllerTransport }] = await Promise.all([import('./mvsdk'), import('./controllerTransport')]);
+    return mvsdk(controllerTransport);
+  });
+  page.on(USAGE_EVENT, ({ eventId, eventLabel, body, isOperationalData }) => {
+    reporter.report(eventId, eventLabel, body, isOperationalData);
+  });
+  injector.register(BI_REPORTER, reporter, BI_NAMESPACE);
+}

@@ -1,0 +1,140 @@
+import { mkdtemp, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { startService, type Service } from '../service';
+import { Client } from './support/client';
+import { enter } from './support/signIn';
+
+let dataDir: string;
+let service: Service;
+const clients = new Set<Client>();
+beforeEach(async () => {
+  dataDir = await mkdtemp(join(tmpdir(), 'service-'));
+  service = await startService({ port: 0, dataDir });
+});
+afterEach(async () => {
+  await Promise.all([...clients].map((client) => client.close()));
+  clients.clear();
+  await service.close();
+  await rm(dataDir, { recursive: true });
+});
+
+async function start(userData?: string): Promise<Client> {
+  const client = await Client.start({ service: service.address, userData });
+  clients.add(client);
+  return client;
+}
+
+async function startWith(account: string): Promise<Client> {
+  const client = await start();
+  await enter(client, account);
+  await client.see('heading', 'Messages');
+  return client;
+}
+
+const until = <T>(check: () => Promise<T>) => vi.waitFor(check, { timeout: 30_000, interval: 50 });
+
+/** Opens the chat with a friend from the contacts, by keyboard. */
+async function openChat(client: Client, name: string): Promise<void> {
+  await (await client.see('button', 'Contacts')).press('Enter');
+  await (await client.see('button', name)).press('Enter');
+  await client.see('heading', name);
+  await until(async () => expect(await typed(client)).toBeDefined());
+}
+
+/** The box of the open chat has the focus. */
+async function write({ main }: Client, text: string): Promise<void> {
+  await main.keyboard.type(text);
+  await main.keyboard.press('Enter');
+}
+
+const typed = ({ main }: Client) =>
+  main.evaluate(() => {
+    const box = document.activeElement as HTMLElement;
+    return box.role === 'textbox' ? box.innerText.trim() : undefined;
+  });
+
+/** What the person reads in the open chat now, without the times and tips. */
+const read = ({ main }: Client) => main.$$eval('[role="log"] .message-bubble', (texts) => texts.map((text) => (text as HTMLElement).innerText));
+
+/** Name, time, preview and badge of the first conversation. */
+const firstConversation = ({ main }: Client) =>
+  main.$eval('[role="listitem"]', (row) => (row as HTMLElement).innerText.split('\n').filter((line) => line.trim()));
+
+/** What the window tells the tray from now on. */
+async function hearNotices({ main }: Client): Promise<string[]> {
+  const notices: string[] = [];
+  const session = await main.createCDPSession();
+  await session.send('Network.enable');
+  session.on('Network.webSocketFrameSent', ({ response: { payloadData } }) => {
+    if (payloadData.includes('tray-notice')) notices.push(payloadData);
+  });
+  return notices;
+}
+
+/** Reads the whole chat from its end to its beginning, as the wheel shows it. */
+async function readBack(client: Client): Promise<string[]> {
+  const texts: string[] = [];
+  const log = await client.see('log', 'Omar Fields');
+  await until(async () => {
+    const shown = await read(client);
+    const known = shown.findIndex((text) => text === texts[0]);
+    texts.unshift(...(known < 0 ? shown : shown.slice(0, known)));
+    await log.evaluate((element) => element.scrollBy(0, -200));
+    expect(await log.evaluate((element) => element.scrollTop)).toBe(0);
+    expect(texts).toContain('1');
+  });
+  return texts;
+}
+
+test('people write to each other, read back after a restart, and find what they had not sent', async () => {
+  const [first, omar] = await Promise.all([startWith('lena'), startWith('omar')]);
+  const notices = await hearNotices(first);
+  await openChat(omar, 'Lena Brook');
+  const texts = Array.from({ length: 44 }, (_, at) => String(at + 1));
+  for (const text of texts) await write(omar, text);
+  await until(async () => expect(await firstConversation(first)).toEqual(['Omar Fields', expect.any(String), '44', '44']));
+  expect(notices.at(-1)).toContain('Omar Fields');
+  await first.see('button', 'Messages 44');
+
+  await (await first.main.waitForSelector('[role="listitem"] button'))!.press('Enter');
+  await until(async () => expect((await read(first)).at(-1)).toBe('44'));
+  await write(first, 'an <b>answer</b>');
+  await until(async () => expect((await read(omar)).at(-1)).toBe('an <b>answer</b>'));
+  await first.see('button', 'Messages');
+
+  await first.main.keyboard.type('half a thought');
+  await openChat(first, 'Mei Rivers');
+  expect(await typed(first)).toBe('');
+  await openChat(first, 'Omar Fields');
+  await until(async () => expect(await typed(first)).toBe('half a thought'));
+
+  clients.delete(first);
+  await first.stop();
+  const again = await start(first.userData);
+  await again.see('heading', 'Messages');
+  await openChat(again, 'Omar Fields');
+  await until(async () => expect(await typed(again)).toBe('half a thought'));
+  expect(await readBack(again)).toEqual([...texts, 'an <b>answer</b>']);
+});
+
+test('a text that the service never took turns failed, and comes once when it is sent again', async () => {
+  const [lena, omar] = await Promise.all([startWith('lena'), startWith('omar')]);
+  await openChat(omar, 'Lena Brook');
+  await openChat(lena, 'Omar Fields');
+  await write(lena, 'first');
+  await until(async () => expect(await read(omar)).toEqual(['first']));
+
+  const port = Number(new URL(service.address).port);
+  await service.close();
+  await write(lena, 'second');
+  const retry = await lena.see('button', 'Retry', lena.main);
+  service = await startService({ port, dataDir });
+  await until(async () => expect(await lena.main.$('[role="status"]')).toBeNull());
+  await retry.press('Enter').catch(() => undefined);
+  await until(async () => expect(await lena.main.$('aria/Retry[role="button"]')).toBeNull());
+  await write(lena, 'third');
+  await until(async () => expect((await read(omar)).at(-1)).toBe('third'));
+  expect(await read(omar)).toEqual(['first', 'second', 'third']);
+});
