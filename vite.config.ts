@@ -28,6 +28,8 @@ const dist = process.env.ORVANE_DIST ? `${process.env.ORVANE_DIST}/` : path('./d
 /** A program for Node: one bundle, so that it starts quickly. Beside it stay the native module and what only benchmarks use. */
 const program = (input: Record<string, string>, outDir: string) => ({
   consumer: 'server' as const,
+  // Else the libraries bring their development halves too, and run them.
+  define: { 'process.env.NODE_ENV': JSON.stringify('production') },
   resolve: { noExternal: true as const, external: ['better-sqlite3-multiple-ciphers', 'puppeteer-core'] },
   build: {
     ssr: true,
@@ -43,7 +45,13 @@ export default defineConfig({
   root: path('./src/renderer'),
   base: './',
   publicDir: false,
-  resolve: { alias: { '@': path('./src') } },
+  resolve: {
+    alias: [
+      { find: '@', replacement: path('./src') },
+      // What pages get anyway. Node programs, which only need its reactive values, would get its compiler too.
+      { find: /^vue$/, replacement: 'vue/dist/vue.runtime.esm-bundler.js' },
+    ],
+  },
   plugins: [vue(), elementPlus({}), iconSprite(path('.')), staticFiles(path('.')), openSourceNotice(path('.')), preloadWindow()],
   css: { postcss: { plugins: [mirrorKit()] } },
   define: {

@@ -13,7 +13,15 @@ export default defineConfig({
       { extends: true, test: { name: 'unit', include: ['src/**/*.test.ts', 'service/**/*.test.ts'], testTimeout: 20_000 } },
       {
         extends: true,
-        test: { name: 'scenarios', include: ['test/**/*.test.ts'], testTimeout: 120_000, hookTimeout: 120_000, maxWorkers: 3 },
+        test: {
+          name: 'scenarios',
+          include: ['test/**/*.test.ts'],
+          testTimeout: 120_000,
+          hookTimeout: 120_000,
+          // Each runs clients of its own; they come after the quick tests.
+          maxWorkers: 3,
+          sequence: { groupOrder: 1 },
+        },
       },
     ],
   },

@@ -1,6 +1,7 @@
 import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { setTimeout as delay } from 'node:timers/promises';
 import type { Page } from 'puppeteer-core';
 import { startService } from '../service';
 import { SharedRecord } from '../service/record';
@@ -8,14 +9,19 @@ import { Client } from '../test/support/client';
 import { enter } from '../test/support/signIn';
 import { openBare, openMessages } from './messageFile';
 import { median, type Print } from './report';
+import { longestTask } from './tasks';
 
 const CONVERSATIONS = 10_000;
 const MESSAGES = 1_000_000;
 /** In the first conversation; the others share the rest. */
 const LONGEST = 10_000;
+/** `tags` of a group that belongs to a team: such ones are always among the user's groups. */
+const TEAM = 5;
 const FRIENDS = 5000;
 const GROUPS = 500;
 
+/** Milliseconds in which friends and groups come in step. */
+const SETTLING = 20_000;
 const OPENINGS = 200;
 const SCROLLED_BACK = 2000;
 
@@ -31,13 +37,13 @@ export async function run(print: Print): Promise<void> {
   const client = await Client.start({ service: service.address, userData });
   const page = client.main;
   try {
-    await page.evaluate(noteLongTasks);
-    await enter(client, 'lena');
-    await page.waitForSelector('.conversation', { timeout: 60_000 });
-    const first = await page.evaluate(longestTask);
-    print(`longest task from signing in until the first conversations show, ${FRIENDS} friends: ${ms(first)} (aim: at most 50 ms)`);
-    await rest(page);
-    print(`longest task until everything about friends and groups is here: ${ms(await page.evaluate(longestTask))}`);
+    const first = await longestTask(page, async () => {
+      await enter(client, 'lena');
+      await page.waitForSelector('.conversation', { timeout: 60_000 });
+    });
+    print(`longest task from signing in until the first conversations show, with ${FRIENDS} friends and ${GROUPS} groups: ${ms(first)} (aim: at most 50 ms)`);
+    const later = await longestTask(page, () => delay(SETTLING));
+    print(`longest task in the ${SETTLING / 1000} s after that: ${ms(later)}`);
 
     await page.evaluate(openChat, 1);
     const heap = await heapOf(page);
@@ -49,8 +55,9 @@ export async function run(print: Print): Promise<void> {
     print(`heap after ${OPENINGS} chats: ${(more / 2 ** 20).toFixed(1)} MB more than after the first (aim: at most 50 MB)`);
 
     await page.evaluate(openChat, 0);
-    const { frames, longest, read } = await page.evaluate(scrollBack, SCROLLED_BACK);
-    print(`scrolling back ${read} messages: longest of ${frames} frames ${ms(longest)} (aim: at most 50 ms)`);
+    let longest = 0;
+    const work = await longestTask(page, async () => (longest = await page.evaluate(scrollBack, SCROLLED_BACK)));
+    print(`scrolling back ${SCROLLED_BACK} messages: longest frame ${ms(longest)} (aim: at most 50 ms), of which the page works ${ms(work)}`);
   } finally {
     await client.stop();
     await service.close();
@@ -72,7 +79,7 @@ async function makePeople(dataDir: string): Promise<string> {
       return friend.id;
     });
     for (let at = 0; at < GROUPS; at++) {
-      record.groups.create({ name: `Group ${at}`, managerId: id, memberIds: friends.slice(at * 10, at * 10 + 10) });
+      record.groups.create({ name: `Group ${at}`, managerId: id, memberIds: friends.slice(at * 10, at * 10 + 10), tags: TEAM });
     }
   });
   record.close();
@@ -117,36 +124,7 @@ async function heapOf(page: Page): Promise<number> {
   return usedSize;
 }
 
-/** Until the page has had nothing to do for a while. */
-async function rest(page: Page): Promise<void> {
-  await page.waitForFunction(() => performance.now() - (window as unknown as Noted).lastTask > 3000, { timeout: 120_000 });
-}
-
 // What follows runs in the page.
-
-interface Noted {
-  longest: number;
-  lastTask: number;
-}
-
-function noteLongTasks(): void {
-  const noted = window as unknown as Noted;
-  noted.longest = 0;
-  noted.lastTask = performance.now();
-  new PerformanceObserver((list) => {
-    for (const { duration, startTime } of list.getEntries()) {
-      noted.longest = Math.max(noted.longest, duration);
-      noted.lastTask = startTime + duration;
-    }
-  }).observe({ type: 'longtask' });
-}
-
-function longestTask(): number {
-  const noted = window as unknown as Noted;
-  const { longest } = noted;
-  noted.longest = 0;
-  return longest;
-}
 
 /** Clicks the conversation of that number in the list, and gives the time until its chat is painted. */
 async function openChat(at: number): Promise<number> {
@@ -173,21 +151,19 @@ async function openChat(at: number): Promise<number> {
   return performance.now() - start;
 }
 
-/** Turns the wheel steadily until so many older messages have passed. */
-async function scrollBack(count: number): Promise<{ frames: number; longest: number; read: number }> {
+/** Goes back steadily until so many older messages have passed, and gives the time of the longest frame. */
+async function scrollBack(count: number): Promise<number> {
   const list = document.querySelector('.message-list')!;
   const frame = () => new Promise<number>((resolve) => requestAnimationFrame(resolve));
   const seen = new Set<string>();
-  let frames = 0;
   let longest = 0;
   let last = await frame();
-  while (seen.size < count && frames < 20_000) {
+  while (seen.size < count) {
     list.scrollTop -= 100;
     const now = await frame();
     longest = Math.max(longest, now - last);
     last = now;
-    frames++;
     for (const row of list.querySelectorAll<HTMLElement>('[data-key]')) seen.add(row.dataset.key!);
   }
-  return { frames, longest, read: seen.size };
+  return longest;
 }

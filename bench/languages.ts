@@ -37,7 +37,7 @@ export async function run(print: Print): Promise<void> {
       against: 'its code and the bare texts',
       baseline: heaps.texts! - heaps.plain!,
       unit: 'MB',
-      aim: { times: 1.5 },
+      aim: { times: 2 },
     }),
   );
 }

@@ -13,6 +13,9 @@ interface Manifest {
 /** Only needed for building, but its pictures are part of the client. */
 const PICTURES = '@phosphor-icons/core';
 
+/** Pictures in a folder of ours, with their licence. */
+const EMOJI = { folder: 'src/static/emotion', manifest: { name: 'noto-emoji', version: '2.048', license: 'Apache-2.0', author: 'Google LLC' } };
+
 const escape = (text: string) => text.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;');
 
 const STYLE = `
@@ -58,5 +61,6 @@ function packagesOf(root: string) {
     for (const dependency of Object.keys(manifest.dependencies ?? {})) visit(dependency, folder);
   };
   for (const name of [...Object.keys(read(root).dependencies ?? {}), PICTURES]) visit(name, root);
+  found.set(EMOJI.folder, { manifest: EMOJI.manifest, texts: readFileSync(join(root, EMOJI.folder, 'LICENSE'), 'utf8') });
   return [...found.values()].sort((a, b) => a.manifest.name.localeCompare(b.manifest.name));
 }

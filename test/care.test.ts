@@ -40,6 +40,8 @@ async function startFor(person: string, name: string, options: ClientOptions = {
 const log = () => readFile(join(client.userData, 'logs/main.log'), 'utf8');
 
 async function openSettings(): Promise<void> {
+  // Signing in ends with the first tab's page.
+  await client.see('heading', 'Messages');
   await client.click('button', 'Other');
   await client.click('button', 'Settings');
 }
@@ -103,7 +105,10 @@ describe('an update', () => {
     await startFor('omar', 'Omar Fields', options);
     await client.see('dialog', 'New version available');
     expect(await client.main.$$eval('[role="dialog"] li', (lines) => lines.map(({ textContent }) => textContent))).toEqual(releaseNotes.en_US);
-    await client.click('button', 'LATER');
+    // Nobody has asked for the check, but for the download.
+    feed.control.fault({ path: '/store/Orvane_PC/release/orvane', status: 500, times: 1 });
+    await client.click('button', 'UPDATE NOW');
+    await client.main.waitForSelector('::-p-text(Unable to update.)');
     await client.stop();
     client = await Client.start({ ...options, userData: client.userData });
     await client.see('button', 'Omar Fields');
@@ -132,8 +137,7 @@ describe('what people do', () => {
     await api('client.setSettings', { authorization, biSwitch: '0' });
     const before = labels().length;
     await startFor('mei', 'Mei Rivers');
-    await openSettings();
-    await client.see('checkbox', 'User experience improvement');
+    await client.see('heading', 'Messages');
     await eventually(async () => expect(await log()).toContain('client.getSettings rtnCode: 0'));
     expect(labels()).toHaveLength(before);
 
@@ -157,6 +161,8 @@ describe('a complaint', () => {
     await openSettings();
     await client.click('button', 'Give feedback');
     const page = await client.main.waitForFrame((frame) => frame.url().includes('/web/feedback'));
+    // It covers the page while that loads.
+    await client.main.waitForSelector('.webview .el-loading-mask', { hidden: true });
     await (await client.see('textbox', 'What would you like to tell us?', page)).type('It is too loud');
     await client.click('checkbox', 'Send the log files too: they help to find what went wrong', page);
     await client.click('button', 'Send', page);

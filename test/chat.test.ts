@@ -3,8 +3,10 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { startService, type Service } from '../service';
+import { testClient } from '../service/testing';
 import { Client } from './support/client';
 import { enter } from './support/signIn';
+import { snsClient } from './support/snsClient';
 
 let dataDir: string;
 let service: Service;
@@ -104,18 +106,27 @@ test('people write to each other, read back after a restart, and find what they 
   await until(async () => expect((await read(omar)).at(-1)).toBe('an <b>answer</b>'));
   await first.see('button', 'Messages');
 
-  await first.main.keyboard.type('half a thought');
+  // Of a copied page only the text comes along.
+  await first.main.evaluate(() => {
+    const clipboardData = new DataTransfer();
+    clipboardData.setData('text/html', '<b onclick="alert(1)">bold</b><img class="chat__meme" data-index="1" src="x" onerror="alert(1)">');
+    document.activeElement!.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }));
+  });
+  expect(await first.main.evaluate(() => document.activeElement!.innerHTML)).toBe(
+    'bold<img class="chat__meme" data-index="1" alt="😆" src="static/emotion/1.png">',
+  );
+  await first.main.keyboard.type(' half a thought');
   await openChat(first, 'Mei Rivers');
   expect(await typed(first)).toBe('');
   await openChat(first, 'Omar Fields');
-  await until(async () => expect(await typed(first)).toBe('half a thought'));
+  await until(async () => expect(await typed(first)).toBe('bold half a thought'));
 
   clients.delete(first);
   await first.stop();
   const again = await start(first.userData);
   await again.see('heading', 'Messages');
   await openChat(again, 'Omar Fields');
-  await until(async () => expect(await typed(again)).toBe('half a thought'));
+  await until(async () => expect(await typed(again)).toBe('bold half a thought'));
   expect(await readBack(again)).toEqual([...texts, 'an <b>answer</b>']);
 });
 
@@ -129,12 +140,32 @@ test('a text that the service never took turns failed, and comes once when it is
   const port = Number(new URL(service.address).port);
   await service.close();
   await write(lena, 'second');
-  const retry = await lena.see('button', 'Retry', lena.main);
+  const retry = await lena.see('button', 'Retry');
   service = await startService({ port, dataDir });
   await until(async () => expect(await lena.main.$('[role="status"]')).toBeNull());
-  await retry.press('Enter').catch(() => undefined);
+  await retry.press('Enter');
   await until(async () => expect(await lena.main.$('aria/Retry[role="button"]')).toBeNull());
   await write(lena, 'third');
   await until(async () => expect((await read(omar)).at(-1)).toBe('third'));
   expect(await read(omar)).toEqual(['first', 'second', 'third']);
+});
+
+test('a refused privacy choice goes back and is told, and leaves the others alone', async () => {
+  const client = await startWith('lena');
+  const { post } = await snsClient(service.address, await testClient(service.address).signIn('lena'));
+  const flags = async () => (await post('IFriend/getUserSNSInfo')).reply.userSNSInfo;
+  await post('IFriend/updateUserSNSInfo', { privacySetFlags: '10101010' });
+  await (await client.see('button', 'Other')).press('Enter');
+  await (await client.see('button', 'Settings')).press('Enter');
+  const choice = await client.main.waitForSelector('aria/Find me via account ID[role="checkbox"]');
+  const isOn = () => choice!.evaluate((box) => (box as HTMLInputElement).checked);
+  await until(async () => expect(await isOn()).toBe(true));
+
+  service.control.fault({ path: '/sns/SNS/client/IFriend/updateUserSNSInfo', status: 500 });
+  await choice!.press('Space');
+  await client.main.waitForSelector('::-p-text(Unable to change)');
+  expect(await isOn()).toBe(true);
+  service.control.clearFaults();
+  await choice!.press('Space');
+  await until(async () => expect(await flags()).toMatchObject({ privacySetFlags: '10100010' }));
 });

@@ -6,7 +6,6 @@ import { join } from 'node:path';
 import { afterAll, afterEach, beforeAll, describe, expect, it } from 'vitest';
 import { startService, type Service } from '../service';
 import type { Fault } from '../service/control';
-import { READY_MADE_PASSWORD } from '../service/record';
 import { testClient } from '../service/testing';
 import { Client, type ClientOptions } from './support/client';
 import { enter, signIn } from './support/signIn';
@@ -122,11 +121,12 @@ it('asks a signed-in person to agree again when the terms have changed', async (
 });
 
 it("signs in with the machine's own account where there is one", async () => {
-  const client = await start({ env: { ORVANE_DEVICE_ACCOUNT: `omar:${READY_MADE_PASSWORD}` } });
+  await testClient(service.address, 'US').create('nora', 'Nora Hill', 'a good password');
+  const client = await start({ env: { ORVANE_DEVICE_ACCOUNT: 'nora:a good password' } });
   await client.click('button', 'LOG IN');
   await client.click('button', 'AGREE');
-  await isIn(client, 'Omar Fields');
-  await signOut(client, 'Omar Fields');
+  await isIn(client, 'Nora Hill');
+  await signOut(client, 'Nora Hill');
 });
 
 const CLIENT_API = '/store/teamspace/api/clientApi';

@@ -2,10 +2,12 @@ import { mkdtemp, readFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, it, vi } from 'vitest';
+import { CLASSROOM_EVENTS, CLASSROOM_MAIN_EVENTS } from '@/classroom/common/messages';
 import { startService, type Service } from '../service';
 import { testClient } from '../service/testing';
 import { Client } from './support/client';
 import { Person } from './support/imPerson';
+import { hear, send } from './support/messages';
 import { enter, signIn } from './support/signIn';
 
 let service: Service;
@@ -58,7 +60,11 @@ it('refuses a nickname with words that the service forbids, and shows an accepte
   await client.click('button', 'Edit nickname');
   await rename('Moderator Lena');
   await client.main.waitForSelector('::-p-text(Cannot contain invalid or sensitive words.)');
-  await rename('Lena of the lake');
+  await send(client.main, CLASSROOM_MAIN_EVENTS.OPEN, '{"role":"student"}');
+  const lesson = await client.window('/classroomWindow');
+  await lesson.waitForSelector('text/student');
+  await hear(lesson, CLASSROOM_EVENTS.NICKNAME_CHANGED, () => rename('Lena of the lake'));
+  await send(client.main, CLASSROOM_MAIN_EVENTS.CLOSE);
 
   await client.main.waitForSelector('.nickname-dialog', { hidden: true });
   await client.click('button', 'Lena of the lake');

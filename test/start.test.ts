@@ -43,6 +43,14 @@ it('runs once in a folder: a second start ends and raises the first window, "--u
   await ended;
 });
 
+it('goes on when nobody reads its output', async () => {
+  const client = await start({ service: 'http://127.0.0.1:9' });
+  client.stopListening();
+  await client.click('button', 'LOG IN');
+  await client.click('button', 'AGREE');
+  await client.see('button', 'RETRY');
+});
+
 it('starts again after it was killed', async () => {
   const first = await Client.start();
   await first.kill();

@@ -1,16 +1,16 @@
 import { once } from 'node:events';
 import { createServer, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import type { Frame, JSHandle, Page } from 'puppeteer-core';
+import type { Frame, Page } from 'puppeteer-core';
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
 import { CLASSROOM_EVENTS, CLASSROOM_MAIN_EVENTS, DESK_EVENTS } from '@/classroom/common/messages';
 import { MAIN_EVENTS, RENDERER_EVENTS } from '@/common/messages';
 import { CONFERENCE_EVENTS, CONFERENCE_MAIN_EVENTS } from '@/conference/common/messages';
 import { IMAGE_VIEWER_MAIN_EVENTS } from '@/im/common/imageViewer';
 import type { Channel } from '@/platform/runtime/common/channel';
-import type { PageRuntime } from '@/platform/runtime/renderer/types';
 import { startService, type Service } from '../service';
 import { Client } from './support/client';
+import { hear, runtimeOf, send } from './support/messages';
 
 let service: Service;
 let client: Client;
@@ -30,33 +30,6 @@ afterAll(async () => {
   await client?.close();
   await service?.close();
 });
-
-/** The page's own line to the controller, found among the modules that it has loaded. */
-function runtimeOf(page: Page): Promise<JSHandle<PageRuntime>> {
-  // As text: the test runner would put a loader of its own in place of `import`.
-  return page.evaluateHandle(`(async () => {
-    for (const { name } of performance.getEntriesByType('resource').filter((each) => each.name.endsWith('.js'))) {
-      const line = Object.values(await import(name)).find((each) => typeof each?.askNow === 'function');
-      if (line) return line;
-    }
-  })()`) as Promise<JSHandle<PageRuntime>>;
-}
-
-/** Sends a message as the code of the page does. */
-async function send<Args extends unknown[]>(page: Page, channel: Channel<Args, unknown>, ...args: Args): Promise<void> {
-  const runtime = await runtimeOf(page);
-  await runtime.evaluate((line, name, values) => line.send({ name } as Channel<unknown[]>, ...values), channel.name, args);
-}
-
-/** Waits for a message of the controller. */
-async function hear(page: Page, { name }: Channel<readonly unknown[], unknown>, then: () => Promise<void>): Promise<unknown[]> {
-  const heard = (await runtimeOf(page)).evaluate(
-    (line, channel) => new Promise<unknown[]>((done) => line.on({ name: channel } as Channel<unknown[]>, (...args) => done(args))),
-    name,
-  );
-  await then();
-  return heard;
-}
 
 const windows = (route: string) => client.browser.targets().filter((each) => each.url().includes(route)).length;
 const gone = (route: string) => vi.waitFor(() => expect(windows(route)).toBe(0), 10_000);

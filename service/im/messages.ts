@@ -81,9 +81,14 @@ export class Messages {
     this.add = database.transaction((message) => this.#add(message));
   }
 
+  /** The number of a message that the user has sent already. */
+  sent(userId: string, id: string): number | undefined {
+    return this.#known.get(userId, id);
+  }
+
   #add({ userIds, ...message }: NewMessage): { seq: number; isNew: boolean } {
     const { id, from, chatType, to, retracts = null } = message;
-    const known = this.#known.get(from, id);
+    const known = this.sent(from, id);
     if (known !== undefined) return { seq: known, isNew: false };
     const seq = this.#insert.get({ ...message, retracts, conversation: nameOf(chatType, from, to), time: Date.now() })!;
     for (const userId of new Set(userIds))

@@ -46,6 +46,9 @@ export function requestHandlers({ record }: ServiceContext, server: MessageServe
       const { chatType, id } = conversationOf(request);
       const messageId = text(request.messageId);
       const body = text(request.body, LARGEST_BODY);
+      // Whoever only missed the answer gets it, also when they may not write any more.
+      const sent = server.messages.sent(client.userId, messageId);
+      if (sent !== undefined) return { result: SEND_RESULT.SENT, seq: sent };
       if (!mayWrite(client.userId, { chatType, id })) return { result: SEND_RESULT.REFUSED, seq: 0 };
       const seq = server.deliver({
         id: messageId,

@@ -15,8 +15,6 @@ export const WINDOW_KIND = {
   OPEN_SOURCE: 'open-source',
 } as const;
 
-export type WindowKind = (typeof WINDOW_KIND)[keyof typeof WINDOW_KIND];
-
 /** Messages from a window to the controller. */
 export const MAIN_EVENTS = {
   /** Maximises the sender's window; one that is maximised is restored unless `only` is set. */
@@ -38,7 +36,6 @@ export const MAIN_EVENTS = {
   MAY_ASK_TO_RELOGIN: channel<[], boolean>('may-ask-to-relogin'),
   /** The person has read that they must sign in again. */
   RELOGIN_CONFIRMED: channel('relogin-confirmed'),
-  LANGUAGE_CHANGED: channel<[language: string]>('language-changed'),
   /** The signed-in person has another name now. */
   NICKNAME_CHANGED: channel('nickname-changed'),
   SIGN_DATA_CHANGED: channel<[change: { userCountryCode?: string; locale?: string }]>('sign-data-changed'),
@@ -48,7 +45,6 @@ export const MAIN_EVENTS = {
   /** The person is reading a chat: what the tray tells is no news any more. */
   CHAT_READ: channel('chat-read'),
   OPEN_SOURCE_NOTICE: channel('open-source-notice'),
-  OPEN_PROXY_SETTINGS: channel('open-proxy-settings'),
   OPEN_EXTERNALLY: channel<[address: string]>('open-externally'),
   EXIT: channel('exit'),
 } as const;

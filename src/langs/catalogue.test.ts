@@ -33,6 +33,7 @@ test.each([
   ['fr_FR', 'M.onlyEnglish', undefined, 'English'],
   ['fr_FR', 'M.empty', undefined, ''],
   ['de_DE', 'M.onlyEnglish', undefined, 'English'],
+  ['ar_SA', 'M.onlyEnglish', undefined, '\u2066English\u2069'],
   ['zz_ZX', 'M.plain', [1, 2], '[MK_1]_Costs 1 in 2'],
   ['zz_ZX', 'M.onlyEnglish', undefined, 'M.onlyEnglish'],
 ])('%s: %s with %j is %s', async (code, key, values, text) => {

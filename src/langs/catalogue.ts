@@ -26,6 +26,8 @@ export const FALLBACK_LANGUAGE = 'en_US';
 export const PSEUDO_LANGUAGE = 'zz_ZX';
 
 const RIGHT_TO_LEFT = ['ar_SA', 'iw_IL'];
+/** Marks around English between such texts: without them its full stop would come first. */
+const LEFT_TO_RIGHT = ['\u2066', '\u2069'] as const;
 
 export function createCatalogue() {
   const sources: { prefix: string; files: Map<string, () => Promise<TextTable>> }[] = [];
@@ -92,10 +94,14 @@ export function createCatalogue() {
     }
   }
 
+  const isMirrorLanguage = () => RIGHT_TO_LEFT.includes(store.locale.value);
+
   /** The text as it stands in the catalogue, its placeholders unfilled; of the active language, else English. */
   function textOf(key: string): string | undefined {
     const text: unknown = store.tm(key);
-    return typeof text === 'string' ? text : undefined;
+    if (typeof text !== 'string') return undefined;
+    const isForeign = isMirrorLanguage() && store.messages.value[store.locale.value]?.[key] === undefined;
+    return isForeign ? LEFT_TO_RIGHT[0] + text + LEFT_TO_RIGHT[1] : text;
   }
 
   return {
@@ -134,7 +140,7 @@ export function createCatalogue() {
     },
 
     /** Whether the active language is written from right to left. */
-    isMirrorLanguage: () => RIGHT_TO_LEFT.includes(store.locale.value),
+    isMirrorLanguage,
     /** Whether numbers and dates are written with Arabic-Indic digits. */
     isArabLanguage: () => store.locale.value === 'ar_SA',
     /** `text` in capitals as the active language writes them. */

@@ -39,6 +39,8 @@ const logger = scopedLogger('main');
 export async function startApplication(runtime: Runtime, args: StartArguments, instance: Instance): Promise<void> {
   logger.info('Start Main', new Date());
   logger.info('Orvane Version：', buildVersion);
+  // Nobody may be reading the output any more. Telling of that would fail in the same way, without end.
+  for (const output of [process.stdout, process.stderr]) output.on('error', () => {});
   process.on('uncaughtException', (error, origin) => logger.info('uncaughtException: ', error, origin));
   process.on('unhandledRejection', (reason) => logger.error('unhandledRejection: ', reason));
 
@@ -49,6 +51,7 @@ export async function startApplication(runtime: Runtime, args: StartArguments, i
     get: (path) => configStore().getItem(path),
     set: (path, code) => configStore().setItem(path, code, true),
   });
+  const osCountry = storeOsCountry();
   initMain();
   startHttp(runtime, (address, text) => setCookies(runtime.cookies, address, text));
   useRoutes(await readRoutes());
@@ -60,8 +63,8 @@ export async function startApplication(runtime: Runtime, args: StartArguments, i
   runtime.on('allWindowsClosed', app.quit);
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, app.quit);
 
-  storeOsCountry();
   // Ready before the first page asks.
+  await osCountry;
   installWindowHandler(app);
   initLogin(app);
   installModulesHandler(app);
@@ -82,8 +85,8 @@ export async function startApplication(runtime: Runtime, args: StartArguments, i
 }
 
 /** The home country follows the system's until an account's takes its place. */
-function storeOsCountry(): void {
-  const country = localeProbe.sync().split('-').at(-1)!.toUpperCase();
+async function storeOsCountry(): Promise<void> {
+  const country = (await localeProbe()).split('-').at(-1)!.toUpperCase();
   if (HomeCountryUtils.differOsCountry(country)) HomeCountryUtils.setLocalCountry(country, true);
 }
 

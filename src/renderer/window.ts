@@ -68,10 +68,11 @@ export async function startWindow(page: PageRuntime): Promise<void> {
 async function followLanguage(): Promise<void> {
   const show = () => applyLanguage(configStore().getItem('my.locale') || 'en_US');
   await show();
-  client.getService(serviceKey<StoreService>(STORE_SERVICE.config)).onMainStoreUpdated(async (keyPath) => {
+  client.getService(serviceKey<StoreService>(STORE_SERVICE.config)).onMainStoreUpdated(async (keyPath, code) => {
     if (keyPath !== 'my.locale') return;
     try {
-      await show();
+      // The window in which it was chosen shows it already, and may be on the way to the next choice.
+      if (code !== i18n.locale) await show();
       logger.info('orvane-localeChage');
       eventBus.emit('orvane-localeChage');
     } catch (error) {

@@ -112,12 +112,20 @@ export class Client {
       return !cover || cover.contains(target);
     };
     await page.waitForFunction(isFree, { timeout: 10_000 }, element);
-    await element.click();
+    await element.click().catch((error: Error) => {
+      // The press may close its own window before the button is let go.
+      if (error.name !== 'TargetCloseError') throw error;
+    });
   }
 
   /** Settles once the controller has ended. */
   get ended(): Promise<unknown> {
     return this.process.exitCode === null ? once(this.process, 'exit') : Promise.resolve();
+  }
+
+  /** What it says from now on reaches nobody, as when a terminal is closed. */
+  stopListening(): void {
+    for (const output of [this.process.stdout!, this.process.stderr!]) output.destroy();
   }
 
   get log(): string {
@@ -142,13 +150,13 @@ export class Client {
 
   private async end(signal: NodeJS.Signals): Promise<void> {
     await this.browser.disconnect();
-    if (this.relaunches > 0) {
-      // Not this process's child; it ends like one that is being uninstalled.
+    if (this.process.exitCode !== null || this.process.signalCode !== null) {
+      if (this.isSilent) return;
+      // One that it has started in its place is not this process's child, and ends like one that is being uninstalled.
       spawn(process.execPath, [this.program, `--user-data-dir=${this.userData}`, '--uninstall']);
-      if (!this.isSilent) await once(this.process.stdout!, 'close');
+      await once(this.process.stdout!, 'close');
       return;
     }
-    if (this.process.exitCode !== null || this.process.signalCode !== null) return;
     const ended = once(this.process, 'exit');
     this.process.kill(signal);
     await ended;

@@ -63,13 +63,19 @@ export interface ToolletReply {
   [field: string]: unknown;
 }
 
+/** How the window around a tool speaks, whose questions to the person have two buttons. */
+export interface ToolletWindowLanguage {
+  dir: 'ltr' | 'rtl';
+  ok: string;
+  cancel: string;
+}
+
 /** What the page of a tool's window finds as `handed`. */
 export interface ToolletWindowStart {
   title: string;
   /** Scheme, host and port of the tool's own pages. */
   origin: string;
-  /** The buttons of a question. */
-  texts: { ok: string; cancel: string };
+  language: ToolletWindowLanguage;
 }
 
 /** All that a tool may know of the client. */
@@ -100,7 +106,7 @@ export type ToolletNotice =
   | [name: 'reply', reply: ToolletReply]
   | [name: 'message', message: ToolletMessage]
   | [name: 'students', total: number]
-  | [name: 'language', code: string]
+  | [name: 'language', code: string, language: ToolletWindowLanguage]
   /** The person has pressed the window's close button. */
   | [name: 'close'];
 

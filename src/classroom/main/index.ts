@@ -21,13 +21,13 @@ const logger = scopedLogger('classroom-main-index', 'classroom');
 const NOTICE_TIME = 1500;
 
 /** The lessons' side in the controller: the classroom window with its messages, and the teaching tools. */
-const start: MainModule = (app) => {
+const start: MainModule = async (app) => {
   const { messages, userData } = app.runtime;
   const fromMain = { from: [WINDOW_KIND.MAIN] };
   const fromClassroom = { from: [WINDOW_KIND.CLASSROOM] };
   let lesson: Lesson | undefined;
   const classroomWindow = () => lesson?.window;
-  const toollets = installToollets(app, classroomWindow);
+  const toollets = await installToollets(app, classroomWindow);
   server.registerService(FILE_HANDLER, new FileHandler(userData));
 
   messages.on(

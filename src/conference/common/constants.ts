@@ -7,6 +7,5 @@ export const ConferenceConstants = {
   CONF_JOIN_PASSWORD_WRONG: '1',
   CONF_JOIN_LOCKED: '2',
   TIMER_INTERVAL_1000_MS: 1000,
-  TIMER_INTERVAL_3000_MS: 3000,
   ROUTE_CONFROOM: '/conference/conferenceRoom',
 } as const;

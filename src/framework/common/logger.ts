@@ -41,7 +41,8 @@ export class Log {
       logger = scoped('', (level, label, values) => {
         const rank = LEVELS.indexOf(level);
         if (rank < fileRank && rank < consoleRank) return;
-        const line = `[${timeText(new Date())}][${level}][${label}] > ${values.map(valueText).join(' ')}`;
+        const text = values.map(valueText).join(' ').replace(SECRET_VALUE, '$1***');
+        const line = `[${timeText(new Date())}][${level}][${label}] > ${text}`;
         if (rank >= consoleRank) console[level](line);
         if (rank >= fileRank) this.toFile(name, line, limit);
       });
@@ -86,6 +87,10 @@ function timeText(time: Date): string {
 
 /** Fields that must not be readable in a log, whoever logs the record around them. */
 const SECRET = /token|password|secret|session_?id|auth_?code|cookie|authorization/i;
+
+/** The same in a text, such as an address with its query. */
+const SECRET_VALUE =
+  /((?:token|password|secret|session_?id|auth_?code|cookie)["']?[=:]["']?|[?&]code=|authorization["']?[=:] ?["']?(?:(?:bearer|basic) )?)[^\s"'&#,;]+/gi;
 
 function valueText(value: unknown): string {
   if (value instanceof Error) return errorText(value);

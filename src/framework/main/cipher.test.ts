@@ -16,7 +16,7 @@ keepKeyIn(userData);
 
 it('gives back what it encrypted, and leaves an empty text empty', async () => {
   const stored = await tranEncrypt('Grüße, 世界');
-  expect(stored).not.toContain('Gr');
+  expect(Buffer.from(stored, 'base64').toString()).not.toContain('世界');
   expect(await tranDecrypt(stored)).toBe('Grüße, 世界');
   expect(await tranEncrypt('')).toBe('');
   expect(await tranDecrypt('')).toBe('');

@@ -35,6 +35,15 @@ it('writes lines of the file level and above, also those from before the files w
   expect(lines.at(-2)).toMatch(/ {"at":"1970-01-01T00:00:00.000Z","cause":"Error: disk.*"} 5 null$/);
 });
 
+it('keeps secrets out, in records and in texts', () => {
+  log.writeTo(files.write);
+  const refused = new Error('GET https://a.example/?code=s3cret&lang=en failed, authorization: Bearer s3cret');
+  log.get('main').info({ accessToken: 's3cret', id: 7 }, 'https://a.example/?access_token=s3cret#/im', refused, 'getToken: done');
+  const text = contentOf('main.log');
+  expect(text).not.toContain('s3cret');
+  for (const rest of ['"id":7', '#/im', '&lang=en failed', 'getToken: done']) expect(text).toContain(rest);
+});
+
 it('never lets a file grow beyond its limit, and keeps the one before', () => {
   log.writeTo(files.write);
   const small = log.get('small', 'info', 'error', 1000);

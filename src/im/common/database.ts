@@ -59,6 +59,7 @@ export interface DbInsert {
   saveConversation(conversation: ConversationInsert): Promise<void>;
   /** A `siteId` of -1 stands for the signed-in user's own country and site. */
   saveUser(user: Given<typeof USER> & { userId: Id }): Promise<void>;
+  saveUsers(users: (Given<typeof USER> & { userId: Id })[]): Promise<void>;
   saveFriendNotify(notify: Given<typeof FRIEND_NOTIFY> & { frdId: Id }): Promise<void>;
   insertFriendNotifyNote(note: Given<typeof FRIEND_NOTIFY_NOTE> & { userID: Id }): Promise<void>;
   saveVersion(name: string, version: Value, time?: Value): Promise<void>;

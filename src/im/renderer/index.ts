@@ -65,14 +65,14 @@ function startMessaging({ eventBus, i18n, injector, registerTab, router, store: 
     files: client.getService(MESSAGING_FILES),
     accessToken: () => injector.get(ACCOUNT)!.getAT().accessToken,
     refreshToken: () => refreshAT('IMSNS'),
-    openFirstPage: () => void router.push('/im'),
-    tell,
-    async askForRetry(text) {
-      const again = await askForRetry(text);
-      // Without the database there is nothing to show.
-      if (!again) void logout();
-      return again;
+    openFirstPage() {
+      // Minors have no messages.
+      const pages = isMinor(root.userInfo.ageGroupFlag) ? ['/desk', '/contact'] : ['/im'];
+      void router.push(pages.find((path) => router.resolve(path).matched.length > 0)!);
     },
+    tell,
+    askForRetry,
+    leave: () => void logout(),
     notify: notifyIm,
     isInFront: () => !document.hidden,
     ownGroupDismissed() {

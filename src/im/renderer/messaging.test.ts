@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { stateStore } from '@/framework/common/stores';
 import type { Remote } from '@/framework/common/service';
 import { IM } from '@/platform/im/renderer';
-import { Person, TestPage } from '../../../test/support/imPerson';
+import { Person, PHONE, TestPage, type PersonOptions } from '../../../test/support/imPerson';
 import type { Account } from '../../../service/record';
 import type { MessageDatabase } from '../common/database';
 import { MSG_CONTENT_TYPE, SEND_MSG_STATUS } from '../common/messageValues';
@@ -45,6 +45,7 @@ beforeEach(async () => {
     openFirstPage: () => undefined,
     tell: () => undefined,
     askForRetry: async () => ++told.retry < 3,
+    leave: () => undefined,
     notify: (notice) => void notices.push(notice),
     ownGroupDismissed: () => undefined,
     isInFront: () => true,
@@ -68,11 +69,11 @@ function friend(name: string): Person {
   return connect(account);
 }
 
-function connect({ id }: Account): Person {
+function connect({ id }: Account, options?: PersonOptions): Person {
   const { sessions } = world.record;
   const sessionId = sessions.open(id);
   const accessToken = sessions.issueToken(sessions.holder(sessionId)!);
-  const person = new Person(address(), { userId: id, sessionId, accessToken, authorization: '' });
+  const person = new Person(address(), { userId: id, sessionId, accessToken, authorization: '' }, options);
   people.push(person);
   return person;
 }
@@ -238,6 +239,65 @@ test('who is no friend is dropped once the contacts say so; until then the messa
   await until(async () => expect((await world.database.queryVersion('message'))[0]!.version).not.toBe(mark!.version));
 });
 
+test('who is known by now is heard, though a part of the contacts can not be fetched', async () => {
+  const eve = connect(world.add('Eve'));
+  await signIn();
+  await until(() => expect(world.store.imLoginFlag).toBe(1));
+  world.hooks.before = (_, { crossSite }) => {
+    if (crossSite === 1) throw new Error('down');
+  };
+  world.record.friends.join(world.me.id, eve.userId);
+  eve.send('hello', world.me.id);
+  await until(async () => expect(await history(eve.userId)).toEqual(['hello']));
+});
+
+test('a recall never overtakes its message, which waited for the contacts', async () => {
+  const [ann, bob] = [friend('Ann'), connect(world.add('Bob'))];
+  await signIn();
+  await until(() => expect(world.store.contactList).toHaveLength(1));
+  let isDown = true;
+  world.hooks.before = () => {
+    if (isDown) throw new Error('down');
+  };
+  world.record.friends.join(world.me.id, bob.userId);
+  const id = bob.send('oops', world.me.id);
+  ann.send('one', world.me.id);
+  await until(async () => expect(await history(ann.userId)).toEqual(['one']));
+
+  // The recall comes while another message is being stored, and then the contacts.
+  let release!: () => void;
+  calls.insertMessages = async (...args) => {
+    await new Promise<void>((resolve) => (release ??= resolve));
+    return world.remote.insertMessages(...args);
+  };
+  ann.send('two', world.me.id);
+  await until(() => expect(release).toBeDefined());
+  const seq = world.record.database.prepare('SELECT seq FROM im_message WHERE id = ?').pluck().get(id) as number;
+  bob.handler.retractMsg(new IM.SNSRetractMessage({ id, to: world.me.id, type: 'chat', seq }));
+  await until(() => expect(page.frames.some((frame) => frame.includes(`"retracts":"${id}"`))).toBe(true));
+  isDown = false;
+  await until(() => expect(world.store.contactList).toHaveLength(2));
+  await new Promise((resolve) => setTimeout(resolve, 100));
+  calls = {};
+  release();
+  await until(async () => expect(await history(bob.userId)).toEqual(['Bob recalled a message']));
+});
+
+test('what another device of the person has fetched comes here too, also when nothing had come before', async () => {
+  const ann = friend('Ann');
+  await signIn();
+  await until(() => expect(world.store.imLoginFlag).toBe(1));
+  await until(() => expect(page.frames.some((frame) => frame.includes('"next"'))).toBe(true));
+  messaging.signOut();
+  const phone = connect(world.me, { device: PHONE });
+  ann.send('for both', world.me.id);
+  await until(() => expect(phone.texts).toEqual(['for both']));
+  await phone.settled();
+  phone.handler.logout();
+  await signIn();
+  await until(async () => expect(await history(ann.userId)).toEqual(['for both']));
+});
+
 test('a text without an answer turns failed in the chat and in the history, and a late answer still counts', async () => {
   const ann = friend('Ann');
   await signIn();
@@ -356,9 +416,8 @@ test('a group that the user dismisses goes with its messages; one that somebody 
   const ann = friend('Ann');
   await signIn();
   const { groups } = world.record;
-  const [own, other] = [world.me.id, ann.userId].map((managerId) =>
-    groups.create({ name: 'Club', managerId, memberIds: [managerId === ann.userId ? world.me.id : ann.userId] }),
-  ) as [{ id: string }, { id: string }];
+  const own = groups.create({ name: 'Club', managerId: world.me.id, memberIds: [ann.userId] });
+  const other = groups.create({ name: 'Club', managerId: ann.userId, memberIds: [world.me.id] });
   for (const { id } of [own, other]) ann.send('hello', id, 'groupchat');
   await until(() => expect(world.store.conversationListSpec.map(({ lastMessage }) => lastMessage)).toEqual(['hello', 'hello']));
   groups.dismiss(own.id, world.me.id);
@@ -369,4 +428,20 @@ test('a group that the user dismisses goes with its messages; one that somebody 
     ]),
   );
   expect(await history(own.id)).toEqual([]);
+});
+
+test('a group is kept until the server has taken it out of the kept ones', async () => {
+  const ann = friend('Ann');
+  await signIn();
+  const { groups } = world.record;
+  const { id } = groups.create({ name: 'Club', managerId: ann.userId, memberIds: [world.me.id] });
+  groups.setOwnSettings(id, world.me.id, { setFlags: '1001' });
+  await world.social.groups.getUserGrpList();
+  world.hooks.before = (operation) => {
+    if (operation === 'IGroup/updateUserGrpSettings') throw new Error('refused');
+  };
+  expect([await world.store.removeFromMyGroups(id), await world.store.isMyGroup(id)]).toEqual([false, true]);
+  world.hooks.before = undefined;
+  expect([await world.store.removeFromMyGroups(id), await world.store.isMyGroup(id)]).toEqual([true, false]);
+  expect(groups.ownSettings(id, world.me.id)!.setFlags).toBe('1000');
 });

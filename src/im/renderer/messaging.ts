@@ -29,6 +29,8 @@ export interface MessagingParts
   tell(text: string): void;
   /** Tells it and asks whether to try again. */
   askForRetry(text: string): Promise<boolean>;
+  /** Signs the person out. */
+  leave(): void;
   notify(notice: ChatNotice): void;
   /** The user's own group is gone, with its conversation. */
   ownGroupDismissed(): void;
@@ -75,7 +77,9 @@ export class Messaging {
       const again = await this.parts.askForRetry(i18n.t('IM_MODULE.OV_History_Not_Opened'));
       if (running.over.signal.aborted) return;
       this.#isStarting = false;
+      // Without the database there is nothing to show.
       if (again) await this.signIn();
+      else this.parts.leave();
     } finally {
       if (this.#running === running) this.#isStarting = false;
     }
@@ -92,9 +96,10 @@ export class Messaging {
     await this.#running?.imService?.init();
   }
 
-  /** The message server is to know the newest access token. */
+  /** Both connections need the newest access token when they break: the old one may have expired. */
   async setAccessToken(accessToken: string): Promise<void> {
-    if (accessToken) await this.#running?.imService?.setAccountInfo(accessToken);
+    if (!accessToken || !this.#running) return;
+    await Promise.all([this.#running.imService?.setAccountInfo(accessToken), this.parts.social.setAccessToken(accessToken)]);
   }
 
   /** The access code to files; empty where there is none to be had. */
@@ -118,7 +123,6 @@ export class Messaging {
     const over = running.over.signal;
     const userId = String(root.userInfo.userId);
     const database = messageDatabase(this.parts.database, () => over.throwIfAborted());
-    await database.close();
     this.#tellState(await database.init(userId));
     files.createFolders().catch((error: unknown) => log.error('The folders for files could not be made:', error));
 
@@ -143,6 +147,7 @@ export class Messaging {
       },
       accept: (message) => receiver.accept(message),
       missed: (upTo) => receiver.expectMissed(upTo),
+      caughtUp: (version) => during(() => receiver.begin(version)),
       acknowledged: (answer) => during(() => store.ackMsg(answer)),
       recalled: (answer) => during(() => store.recallAck(answer)),
       recallTimes: (seconds) => store.setRecallTimes(seconds),

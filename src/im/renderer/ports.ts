@@ -241,6 +241,8 @@ export interface SocialPort {
    * channel and brings contacts and groups in step. Never fails.
    */
   login(): Promise<void>;
+  /** The push channel goes on with a new access token. */
+  setAccessToken(accessToken: string): Promise<void>;
   /** At `orvane-logout`. Nobody has to wait for what it does. */
   logout(): void;
   readonly headInfo: HeadInfoPort;

@@ -1,4 +1,13 @@
 import kit from 'element-plus/es/locale/lang/zh-hk';
 
-/** The kit's own table, with the same word on every confirming button. */
-export default { ...kit, el: { ...kit.el, popconfirm: { ...kit.el.popconfirm, confirmButtonText: '確定' } } };
+const { pagination, popconfirm } = kit.el;
+
+/** The kit's own table, with entries counted as "條" and the same word on every confirming button. */
+export default {
+  ...kit,
+  el: {
+    ...kit.el,
+    pagination: { ...pagination, total: '共 {total} 條' },
+    popconfirm: { ...popconfirm, confirmButtonText: '確定' },
+  },
+};

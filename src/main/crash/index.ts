@@ -6,7 +6,6 @@ import { RZP_SERVICE, rzpUtil } from '@/common/rzpUtil';
 import { getDeviceId } from '@/framework/common/device';
 import { configStore, scopedLogger } from '@/framework/main';
 import { httpClient } from '@/framework/main/http';
-import { i18n } from '@/langs';
 import { SystemLanguage } from '@/langs/main/systemLanguage';
 import type { AppWindow } from '@/platform/runtime/main';
 import type { Application } from '../application';
@@ -51,7 +50,7 @@ export function crashReporter(app: Application, mainWindow: AppWindow): void {
     try {
       dump = offered(await findDump(crashDumps, Math.max(started, crashed - DUMP_AGE)));
       language = configStore().getItem('my.locale') || language;
-      await i18n.setLocale(language);
+      await (await readTexts()).setLocale(language);
       await showCrashPage(mainWindow, language);
     } catch (error) {
       logger.error('The crash page could not be shown:', error);
@@ -81,7 +80,11 @@ async function showCrashPage(window: AppWindow, language: string): Promise<void>
   window.show();
 }
 
-function textsOf(maxObj: CrashPageTexts['maxObj'], locale: string): CrashPageTexts {
+/** The catalogue takes time to load, which no start without a crash should spend. */
+const readTexts = async () => (await import('@/langs')).i18n;
+
+async function textsOf(maxObj: CrashPageTexts['maxObj'], locale: string): Promise<CrashPageTexts> {
+  const i18n = await readTexts();
   return {
     title: i18n.t('OV_Crash_Title'),
     message: i18n.t('OV_Crash_Message'),

@@ -35,7 +35,11 @@ export function initLogin(app: Application): void {
   };
   const windows = new LoginWindows(app.runtime);
   const view = new LoginView({
-    openFrame: (options) => app.mainWindow!.openFrame(options),
+    async openFrame(options) {
+      // The crash page took the window while the sign-in page was being prepared.
+      if (app.hasCrashed) throw new Error('The main window has crashed');
+      return app.mainWindow!.openFrame(options);
+    },
     clearStorageData: () => logout.clearStorageData(),
     getLoginParams: async (redirectUri) => ({
       sign: await signService.getSign(),

@@ -8,6 +8,8 @@ const log = scopedLogger('login-handler');
 const BAR_HEIGHT = 32;
 /** The provider's first page only leads on: what has not come further when loading ends has failed. */
 const LEAST_LOADS = 2;
+/** The first page may lead on only after its own loading has ended: on a busy machine the browser tells both at once. */
+const TIME_TO_LEAD_ON = 2_000;
 /** A server that takes the connection and never answers; the browser alone would wait for minutes. */
 const LONGEST_LOAD = 30_000;
 /** The provider's page shows these parts only to browsers that it knows. */
@@ -85,7 +87,9 @@ export class LoginView {
       if (this.loads >= LEAST_LOADS) clearTimeout(this.timer);
     });
     frame.on('stopped', () => {
-      if (this.loads < LEAST_LOADS) this.fail(`loading ended after ${this.loads} pages`);
+      if (this.loads >= LEAST_LOADS) return;
+      clearTimeout(this.timer);
+      this.timer = setTimeout(() => this.fail(`loading ended after ${this.loads} pages`), TIME_TO_LEAD_ON);
     });
     frame.on('newWindow', ({ address: wanted }) => this.parts.openWindow(wanted));
     frame.on('call', (_name, result) => this.take((result ?? {}) as BrowserLoginResult));

@@ -1,8 +1,9 @@
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { MAIN_EVENTS, WINDOW_KIND } from '@/common/messages';
-import { configStore, injector } from '@/framework/main';
+import { injector } from '@/framework/main';
 import { i18n } from '@/langs';
+import { followLanguage } from '@/langs/main/followLanguage';
 import type { Application } from '../application';
 import { showMainWindow } from '../mainWindow';
 import { ORVANE_TRAY, TRAY_NOTIFIER, TrayNotifierService } from './trayNotifier';
@@ -27,13 +28,10 @@ export async function installTray(app: Application): Promise<void> {
     fromMain,
   );
 
-  const nameMenu = async (language = configStore().getItem('my.locale') || 'en_US') => {
-    await i18n.setLocale(language);
+  await followLanguage(() => {
     tray.menu = [
       { label: i18n.t('OV_Icon_OpenOrvane'), click: () => showMainWindow(app) },
       { label: i18n.t('OV_Icon_Exit'), click: () => app.mainWindow?.destroy() },
     ];
-  };
-  messages.on(MAIN_EVENTS.LANGUAGE_CHANGED, (_sender, language) => nameMenu(language));
-  await nameMenu();
+  });
 }

@@ -35,8 +35,9 @@ export async function readRelease(feed: string): Promise<Release> {
   }
 }
 
-function isRelease({ releaseName, file, size, sha512 }: Partial<Release> = {}): boolean {
-  return [releaseName, file, sha512].every((text) => typeof text === 'string') && Number.isSafeInteger(size);
+function isRelease(data: Partial<Release> | null): boolean {
+  const { releaseName, file, size, sha512 } = data ?? {};
+  return [releaseName, file, sha512].every((text) => text && typeof text === 'string') && Number.isSafeInteger(size) && size! > 0;
 }
 
 /** Fetches the package into the folder and answers with its path. What an earlier try has brought is kept and used. */

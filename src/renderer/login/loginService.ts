@@ -361,10 +361,7 @@ export class LoginService {
       .get(ACCOUNT)!
       .setAccountInfo({ sessionId: '', accessToken: '', blocklist: [], tabInfo: [], userInfo: {} });
     useRootStore().updateUserInfo({});
-    const app = useAppStore();
-    app.updateIsShowMenu(false);
-    app.updateClassShowMenuMax(false);
-    app.changeShowMenuBackground(false);
+    useAppStore().updateIsShowMenu(false);
     void this.parts.alertLoginFailed(key).then(() => this.parts.open('/loginUnload'));
   }
 
@@ -407,10 +404,7 @@ export class LoginService {
     account.setAT({ sessionId, accessToken, sid });
     stateStore().setItem('account.userAccountId', userAccountId, true);
     useRootStore().updateUserInfo(userInfo);
-    const app = useAppStore();
-    app.updateIsShowMenu(true);
-    app.updateClassShowMenuMax(true);
-    app.changeShowMenuBackground(false);
+    useAppStore().updateIsShowMenu(true);
     this.keepFresh(signal);
     void this.applyAnalyticsSwitch(userInfo, { sessionId, accessToken });
     log.info('Trigger orvane-login event.');

@@ -4,7 +4,6 @@ import { ACCOUNT } from '@/framework/common/account';
 import { serviceKey, type Remote } from '@/framework/common/service';
 import { eventBus, injector, scopedLogger, stateStore } from '@/framework/renderer';
 import { useAccountStore } from '../store/account';
-import { useAppStore } from '../store/app';
 import { useRootStore } from '../store/root';
 import { reportLogOut, reportOnlineTime } from './usageEvents';
 
@@ -40,7 +39,6 @@ export class LogoutService {
       log.error('Logout server: ', error);
     }
     this.logoutClient();
-    useAppStore().updateClassShowMenuMax(false);
     log.info('Trigger orvane-logout event.');
     try {
       eventBus.emit('orvane-logout');

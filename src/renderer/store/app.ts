@@ -3,24 +3,14 @@ import { ref } from 'vue';
 
 /** The shell's display flags. */
 export const useAppStore = defineStore('app', () => {
-  const isShowMenuBackground = ref(false);
-  const classShowMenuMax = ref(false);
   /** The account client module's own sign-in is in use. */
   const loginSDKStatus = ref(false);
   /** The signed-in shell is shown: left menu, maximise button, kept-alive pages. */
   const isShowMenu = ref(false);
 
   return {
-    isShowMenuBackground,
-    classShowMenuMax,
     loginSDKStatus,
     isShowMenu,
-    changeShowMenuBackground(flag: boolean) {
-      isShowMenuBackground.value = flag;
-    },
-    updateClassShowMenuMax(flag: boolean) {
-      classShowMenuMax.value = flag;
-    },
     updateLoginSDKStatus(flag: boolean) {
       loginSDKStatus.value = flag;
     },

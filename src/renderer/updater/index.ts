@@ -42,9 +42,11 @@ export function followUpdates(): void {
   updater.onError(async (failure) => {
     const code = codeOf(failure);
     log.error('appUpdater', code ?? failure.message);
+    // A download was asked for, whoever has looked for it.
+    const { isDownloading } = store;
     store.checkUpdate(false);
     store.showAvailableUpdate(false);
-    if (!(await isForeground())) return;
+    if (!isDownloading && !(await isForeground())) return;
     closeBoxes();
     if (code === NO_RELEASE) showLatestVersionBox(runFacts.appVersion);
     else showFailureBox();
@@ -63,7 +65,9 @@ function codeOf({ message, code }: UpdateFailure): string | undefined {
 
 function notesOf(text: UpdateInfo['releaseNotes']): Record<string, string[]> {
   try {
-    return text ? (JSON.parse(text) as Record<string, string[]>) : {};
+    const notes = Object(JSON.parse(text || '{}')) as Record<string, unknown>;
+    const linesOf = (lines: unknown) => [lines].flat().filter((line) => typeof line === 'string');
+    return Object.fromEntries(Object.entries(notes).map(([language, lines]) => [language, linesOf(lines)]));
   } catch (error) {
     log.error('The release notes can not be read:', error);
     return {};

@@ -6,6 +6,8 @@ import type { DownloadProgress } from '@/common/updater';
 export const useUpdaterStore = defineStore('updater', () => {
   /** A check is running. */
   const ischeckingOrvaneUpdate = ref(false);
+  /** The person has asked for the update that is offered. */
+  const isDownloading = ref(false);
   const updaterInfo = reactive({
     show: false,
     newVersion: '',
@@ -18,6 +20,7 @@ export const useUpdaterStore = defineStore('updater', () => {
 
   return {
     ischeckingOrvaneUpdate,
+    isDownloading,
     updaterInfo,
     checkUpdate(flag = true) {
       ischeckingOrvaneUpdate.value = flag;

@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { join } from 'node:path';
 import { WINDOW_KIND } from '@/common/messages';
 import { eventBus, report, scopedLogger, server } from '@/framework/main';
+import { followLanguage } from '@/langs/main/followLanguage';
 import type { Application } from '@/main/application';
 import type { AppWindow } from '@/platform/runtime/main';
 import { CLASSROOM_EVENTS, CLASSROOM_MAIN_EVENTS, TOOLLET_CALL } from '../../common/messages';
@@ -85,8 +86,8 @@ export class Toollets {
     this.#open.get(message.meta.toolId ?? '')?.tell('message', message);
   }
 
-  tellAll(...notice: Parameters<Toollet['tell']>): void {
-    for (const toollet of this.#open.values()) toollet.tell(...notice);
+  tellAll(tell: (toollet: Toollet) => void): void {
+    this.#open.forEach(tell);
   }
 
   #toClassroom(message: ToolletMessage): void {
@@ -118,7 +119,7 @@ export class Toollets {
   }
 }
 
-export function installToollets(app: Application, classroomWindow: () => AppWindow | undefined): Toollets {
+export async function installToollets(app: Application, classroomWindow: () => AppWindow | undefined): Promise<Toollets> {
   const { messages, userData } = app.runtime;
   const toollets = new Toollets(app, new ToolletPackages(join(userData, 'Toollets')), classroomWindow);
   server.registerService(TOOLLET_SERVICE, { getToolletMap: () => toollets.openIds });
@@ -132,11 +133,9 @@ export function installToollets(app: Application, classroomWindow: () => AppWind
   messages.on(STUDENT_MESSAGE, (_sender, message) => toollets.bring(message), fromClassroom);
   messages.on(TOOLLET_CALL, ({ window }, call) => toollets.take(window, call), { from: [WINDOW_KIND.TOOLLET] });
 
-  eventBus.on('main-update-config', (path, code) => {
-    if (path === 'my.locale') toollets.tellAll('language', code as string);
-  });
   eventBus.on('main-update-state', (path, total) => {
-    if (path === 'classroom.studentsLength') toollets.tellAll('students', total as number);
+    if (path === 'classroom.studentsLength') toollets.tellAll((toollet) => toollet.tell('students', total as number));
   });
+  await followLanguage(() => toollets.tellAll((toollet) => toollet.speak()));
   return toollets;
 }

@@ -4,12 +4,18 @@ import { HomeCountryUtils } from '@/common/homeCountry';
 import { WINDOW_KIND } from '@/common/messages';
 import { getDeviceId } from '@/framework/common/device';
 import { runFacts } from '@/framework/common/runFacts';
-import { configStore, stateStore } from '@/framework/main';
+import { stateStore } from '@/framework/main';
 import type { Application } from '@/main/application';
 import { i18n } from '@/langs';
 import type { AppWindow, Dispose } from '@/platform/runtime/main';
 import { TOOLLET_NOTICE } from '../../common/messages';
-import type { ToolletDescriptor, ToolletNotice, ToolletPreference } from '../../common/toollets';
+import type {
+  ToolletDescriptor,
+  ToolletNotice,
+  ToolletPreference,
+  ToolletWindowLanguage,
+  ToolletWindowStart,
+} from '../../common/toollets';
 import type { ToolletPackages } from './packages';
 
 /** Folder of the pages that hold a tool, and where its own files are below its host. */
@@ -45,24 +51,19 @@ export class Toollet {
   /** Opens the window, then fetches the tool and lets it start. Fails when it can't be had. */
   async open(packages: ToolletPackages, closed: () => void): Promise<void> {
     const { runtime } = this.app;
+    const { id: toolId, name: title } = this.descriptor;
     const { signal } = this.#end;
     this.#mount('/', join(runtime.pages, HOST_PAGES));
     const origin = runtime.server.originOf(this.#host);
-    const locale = configStore().getItem('my.locale') || 'en_US';
-    await i18n.setLocale(locale);
     const window = await runtime.openWindow({
       kind: WINDOW_KIND.TOOLLET,
       confined: true,
       path: 'static/toollet/window.html',
-      title: this.descriptor.name,
+      title,
       ...this.#size,
       resizable: false,
       frame: this.#hasMenu,
-      handOver: () => ({
-        origin,
-        title: this.descriptor.name,
-        texts: { ok: i18n.t('OV_Confirm'), cancel: i18n.t('OV_Protocol_Cancel') },
-      }),
+      handOver: () => ({ origin, title, language: windowLanguage() }) satisfies ToolletWindowStart,
     });
     this.#window = window;
     window.once('closed', () => {
@@ -82,12 +83,12 @@ export class Toollet {
     this.#mount(`/${FILES}/`, folder);
     this.#asksPage = this.#hasMenu;
     window.focus();
-    this.tell('ready', { toolId: this.descriptor.id, menu: { show: this.#hasMenu } }, {
+    this.tell('ready', { toolId, menu: { show: this.#hasMenu } }, {
       deviceType: DEVICE_TYPE,
       deviceId,
       countryCode: HomeCountryUtils.getHomeCountry(),
       appVersion: runFacts.appVersion,
-      locale: configStore().getItem('my.locale') || locale,
+      locale: i18n.locale,
       rootPath: `${origin}/${FILES}`,
     });
     this.tell('students', stateStore().getItem('classroom.studentsLength') ?? 0);
@@ -99,6 +100,10 @@ export class Toollet {
 
   tell(...notice: ToolletNotice): void {
     this.#window?.page.send(TOOLLET_NOTICE, notice);
+  }
+
+  speak(): void {
+    this.tell('language', i18n.locale, windowLanguage());
   }
 
   focus(): void {
@@ -122,6 +127,12 @@ export class Toollet {
     this.#end.signal.addEventListener('abort', unmount);
   }
 }
+
+const windowLanguage = (): ToolletWindowLanguage => ({
+  dir: i18n.isMirrorLanguage() ? 'rtl' : 'ltr',
+  ok: i18n.t('OV_Confirm'),
+  cancel: i18n.t('OV_Protocol_Cancel'),
+});
 
 /** The fields that are numbers, as whole pixels. */
 function numbersOf<Field extends string>(value: unknown, fields: readonly Field[]): Partial<Record<Field, number>> {

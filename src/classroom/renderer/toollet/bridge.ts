@@ -33,7 +33,7 @@ const leaving: Sending[] = [];
 const pending = new Map<string, Sending>();
 let port: MessagePort;
 let tool: Tool;
-let info: ToolletSystemInfo;
+let info = {} as ToolletSystemInfo;
 let studentTotal = 0;
 let confirming: { ok?: () => void; cancel?: () => void } | undefined;
 
@@ -145,8 +145,6 @@ const classroom = {
   onLanguageChange: on('language'),
   resetSizePosition: ({ position, size }: Extract<FromTool, ['place', unknown]>[1]) => post(['place', { position, size }]),
 };
-
-export type Classroom = typeof classroom;
 
 Object.assign(globalThis, { classroom });
 guardPage();

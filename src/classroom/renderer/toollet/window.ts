@@ -1,6 +1,6 @@
 import { connect } from '@/platform/runtime/renderer';
 import { TOOLLET_CALL, TOOLLET_NOTICE } from '../../common/messages';
-import type { ToolletWindowStart } from '../../common/toollets';
+import type { ToolletWindowLanguage, ToolletWindowStart } from '../../common/toollets';
 import type { FromTool, ToTool } from './port';
 
 /*
@@ -13,12 +13,20 @@ const PATIENCE = 3000;
 const TOAST_TIME = 3000;
 
 const page = await connect();
-const { title, origin, texts } = page.handed as unknown as ToolletWindowStart;
+const { title, origin, language } = page.handed as unknown as ToolletWindowStart;
+let texts: ToolletWindowLanguage;
 const { port1: port, port2: toolPort } = new MessageChannel();
 const toTool = (message: ToTool) => port.postMessage(message);
 
+function speak(given: ToolletWindowLanguage): void {
+  texts = given;
+  document.documentElement.dir = given.dir;
+}
+speak(language);
+
 let unheard: ReturnType<typeof setTimeout> | undefined;
 page.on(TOOLLET_NOTICE, (notice) => {
+  if (notice[0] === 'language') speak(notice[2]);
   if (notice[0] === 'close') unheard ??= setTimeout(() => page.send(TOOLLET_CALL, ['close']), PATIENCE);
   toTool(notice);
 });

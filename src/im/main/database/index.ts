@@ -6,7 +6,7 @@ import type { Functions } from './protocol';
 
 export type { DatabaseOptions } from './host';
 
-/** Offers the message database to the windows. What it gives closes the database: call it before the program ends. */
+/** Offers the message database to the windows. What it gives closes the database and ends its thread. */
 export function registerMessageDatabase(
   server: Pick<ServiceServer, 'registerService'>,
   options: DatabaseOptions,

@@ -50,6 +50,9 @@ export const dbInsert: Statements<DbInsert> = {
   saveUser(db, user) {
     write(db, 'REPLACE', 't_user', USER, user);
   },
+  saveUsers(db, users) {
+    db.transaction(() => users.forEach((user) => write(db, 'REPLACE', 't_user', USER, user)));
+  },
   saveFriendNotify(db, notify) {
     write(db, 'REPLACE', 't_user_notify', FRIEND_NOTIFY, notify);
   },

@@ -1,5 +1,3 @@
-import { pinyin } from 'pinyin-pro';
-
 /** What a contact or a group is listed by. */
 interface Named {
   grpName?: string;
@@ -14,12 +12,19 @@ export interface LetterGroup<Entry> {
 }
 
 const CHINESE = /^[\u4e00-\u9fa5]/;
+const LETTERS = 'ABCDEFGHJKLMNOPQRSTWXYZ';
+/** For each letter the first character whose reading begins with it, in the order of readings. */
+const FIRST_READ = [...'吖丷嚓咑妸发旮哈讥咔垃呣拏噢妑七呥仨他屲夕丫帀'];
+const byReading = new Intl.Collator('zh-u-co-pinyin');
 const { compare } = new Intl.Collator();
 
 export const listedName = ({ grpName, remarkName, nickName }: Named): string => grpName || remarkName || nickName || '';
 
 function headingOf(name: string): string {
-  const letter = CHINESE.test(name) ? pinyin(name[0]!, { pattern: 'first', toneType: 'none' }) : (name[0] ?? '');
+  const first = name[0] ?? '';
+  const letter = CHINESE.test(first)
+    ? (LETTERS[FIRST_READ.findLastIndex((character) => byReading.compare(character, first) <= 0)] ?? '')
+    : first;
   const heading = letter.toUpperCase();
   return /^[A-Z]$/.test(heading) ? heading : '#';
 }

@@ -172,10 +172,10 @@ export class ContactSync implements ContactsPort {
     const { database } = this.parts;
     const rows = await database.queryUsersByIds(friends.map(({ id }) => id));
     const stored = new Map(rows.map((row) => [row.user_id, row]));
-    await Promise.all(
+    await database.saveUsers(
       friends.map(({ id, imageURL = '', nickName = '', remarkName = '', relation = 0, rCY, siteID }) => {
         const before = stored.get(id);
-        return database.saveUser({
+        return {
           userId: id,
           imageUrl: imageURL,
           imageUrlDownload: before?.image_url === imageURL ? before.image_url_download : undefined,
@@ -186,7 +186,7 @@ export class ContactSync implements ContactsPort {
           relation,
           nationalCode: rCY,
           siteId: siteID,
-        });
+        };
       }),
     );
   }

@@ -24,6 +24,8 @@ export interface SdkParts {
   accept(message: ReceivedMessage): unknown;
   /** Hears up to which number messages were missed, before they come. */
   missed(upTo: number): void;
+  /** Hears up to which version no message is missing any more. */
+  caughtUp(version: number): void;
   acknowledged: Required<Required<HandlerOptions>['singleChatCallback']>['onAck'];
   recalled: Required<HandlerOptions>['onRetractCallback'];
   recallTimes: Required<HandlerOptions>['onRetractConfig'];
@@ -63,7 +65,10 @@ export class IMSDK implements ImPort {
         void this.#storedCiphers(chatType, id).then(reply, (error) => log.error(error)),
       getCovMsgCallback: {
         onReceiveCovList: (conversations) => this.#fetchMissed(conversations),
-        onFinished: ({ result }) => log.info('The missed messages are here:', result),
+        onFinished: ({ result, version }) => {
+          log.info('The missed messages are here:', result);
+          if (version !== undefined) parts.caughtUp(version);
+        },
         onError: (error) => log.error('The missed messages could not be fetched:', error),
       },
       encryptStatusCallback: ({ id, encryptStatus }) => this.#encryption.get(id)?.settle(encryptStatus),

@@ -73,6 +73,14 @@ export class Receiver {
     this.#missedUpTo = this.#missedUpTo === Infinity ? upTo : Math.max(this.#missedUpTo, upTo);
   }
 
+  /**
+   * No message up to this version is missing. That makes the first mark where no message has made one: the server would
+   * count as known here what another device of the person fetches next.
+   */
+  async begin(version: number): Promise<void> {
+    if (!this.#mark) await this.#save([], { version, seq: version });
+  }
+
   /** Without a mark the server would go on from what it has handed over, so that has to be stored first. */
   accept(message: ReceivedMessage): Promise<void> | undefined {
     log.info('Received', message.msgId, message.msgType, message.seq, message.preseq);
@@ -80,8 +88,10 @@ export class Receiver {
     return this.#mark && this.receiveQueue.length < ROOM ? undefined : stored;
   }
 
-  async #take(messages: ReceivedMessage[]): Promise<void> {
+  async #take(given: ReceivedMessage[]): Promise<void> {
     const { session, store } = this.parts;
+    // Those that waited for the contacts stand behind later ones, such as their own recall.
+    const messages = given.toSorted((a, b) => a.seq - b.seq);
     for (const message of messages) this.#behind.add(message);
     this.#highest = messages.reduce((highest, { seq }) => Math.max(highest, seq), this.#highest);
     if (messages.some(({ chatType }) => chatType === 'chat')) await session.social.contacts.waittingFetchContact();

@@ -19,7 +19,7 @@ export class Strangers {
   constructor(
     private readonly session: Pick<Session, 'userId' | 'over' | 'social'>,
     private readonly lists: Pick<SocialLists, 'isFriendOrTeammate'>,
-    /** Takes those that may go on, in their order, and those that were dropped. */
+    /** Takes those that may go on, in their order, and those that are dropped. */
     private readonly release: (known: ReceivedMessage[], dropped: ReceivedMessage[]) => void,
   ) {}
 
@@ -37,19 +37,22 @@ export class Strangers {
     if (this.#isAsking) return;
     this.#isAsking = true;
     const { over, social } = this.session;
-    for (let time = FIRST_PAUSE; this.#waiting.length && !over.aborted; ) {
+    let pause = FIRST_PAUSE;
+    while (this.#waiting.length && !over.aborted) {
       const asked = new Set(this.#waiting);
-      if (await this.#fetchContacts(social)) {
-        const isKnown = ({ sender }: ReceivedMessage) => this.lists.isFriendOrTeammate(sender);
-        const known = this.#waiting.filter(isKnown);
-        const dropped = this.#waiting.filter((message) => !isKnown(message) && asked.has(message));
-        this.#waiting = this.#waiting.filter((message) => !isKnown(message) && !asked.has(message));
-        for (const { msgId } of dropped) log.info('Nobody whom the user knows wrote', msgId);
-        if (!over.aborted) this.release(known, dropped);
-        time = FIRST_PAUSE;
-      } else {
-        await new Promise((resolve) => setTimeout(resolve, time));
-        time = Math.min(time * 2, LONGEST_PAUSE);
+      const isComplete = await this.#fetchContacts(social);
+      if (over.aborted) break;
+      const isKnown = ({ sender }: ReceivedMessage) => this.lists.isFriendOrTeammate(sender);
+      const known = this.#waiting.filter(isKnown);
+      // Who is missing in a part of the contacts may stand in the others.
+      const dropped = this.#waiting.filter((message) => isComplete && asked.has(message) && !isKnown(message));
+      const done = new Set([...known, ...dropped]);
+      this.#waiting = this.#waiting.filter((message) => !done.has(message));
+      for (const { msgId } of dropped) log.info('Nobody whom the user knows wrote', msgId);
+      this.release(known, dropped);
+      if (!isComplete && this.#waiting.length) {
+        await new Promise((resolve) => setTimeout(resolve, pause));
+        pause = Math.min(pause * 2, LONGEST_PAUSE);
       }
     }
     this.#isAsking = false;

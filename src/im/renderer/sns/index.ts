@@ -67,6 +67,8 @@ export function createSocialNetwork(parts: SocialParts, access = snsAccess) {
       }
     },
 
+    setAccessToken: (accessToken) => pushService.setAccountInfo(parts.root.userInfo.userId ?? '', accessToken),
+
     logout() {
       pushService.handleLogout();
       void logged(snsService.logoutSNS());

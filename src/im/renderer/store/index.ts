@@ -22,7 +22,7 @@ const log = scopedLogger('store/index', 'imsns');
 
 /** So many conversations come first, then so many at a time: reading thousands at once would stop the page. */
 const FIRST_PART = 100;
-const PART = 2000;
+const PART = 1000;
 
 /** Everything that the messaging pages show and do, for the person who is signed in. */
 export const useImsnsStore = defineStore('imsns', () => {

@@ -4,7 +4,7 @@ import type { Acknowledgement } from '@/platform/im/common/types';
 import type { MessageInsert } from '../../common/database';
 import { CHAT_TYPE, MSG_CONTENT_TYPE, MSG_STATUS, SEND_MSG_STATUS } from '../../common/messageValues';
 import { serial } from '../contacts/serial';
-import { SignedOut } from '../database';
+import { quietly, SignedOut } from '../database';
 import { isFriendOrTeammate } from '../friends';
 import type { Chat, Session } from '../session';
 import { conversationRow, type ConversationList } from './conversations';
@@ -84,7 +84,7 @@ export function sending(list: ConversationList, chats: OpenChat, social: SocialL
       ? Promise.all([current.database.replaceMessage(row), current.database.saveConversation(conversation)])
       : current.database.insertMessages([row], undefined, [conversation]);
     stored.then(
-      () => setTimeout(() => void giveUp(current, row.msgId), PATIENCE),
+      () => setTimeout(() => void quietly(giveUp(current, row.msgId)), PATIENCE),
       // Told when it is this message's turn.
       () => undefined,
     );
@@ -156,6 +156,9 @@ export function sending(list: ConversationList, chats: OpenChat, social: SocialL
     for (const window of chats.windows()) {
       window.change(msgId, () => ({ send_msg_status: status, msg_date: sendedTime, ...(seq && { seq: String(seq) }) }));
     }
+    // Somebody else's message may have an earlier number and still come later.
+    const conversation = seq && list.conversationListSpec.value.find((each) => each.msgId === msgId);
+    if (conversation) list.changeConversation(conversation.userId, { seq: String(seq) });
     await session().database.setSendStatus({ msgid: msgId, status, seq: seq || undefined, sendedTime });
   }
 

@@ -15,8 +15,8 @@ interface Reader {
  */
 export class Inbox {
   readonly #reader: Reader;
-  /** The highest number handed over; whoever asks from an older one has those messages on their way. */
-  #delivered = 0;
+  /** The highest number handed over, if any; whoever asks from an older one has those messages on their way. */
+  #delivered = -1;
   #previous: Promise<void> = Promise.resolve();
   /** The connection whose messages come by themselves. */
   #followed?: Connection;
@@ -27,20 +27,23 @@ export class Inbox {
     this.#reader = reader;
   }
 
-  /** Shows the conversations with news since `version`, fetches those asked for meanwhile, then all new messages. */
+  /**
+   * Shows the conversations with news since `version`, fetches those asked for meanwhile, then all new messages. Ends
+   * before the new ones, with the number up to which nothing is missing.
+   */
   async catchUp(
     connection: Connection,
     version: number | undefined,
     show: (conversations: ConversationState[]) => unknown,
-  ): Promise<void> {
+  ): Promise<number | undefined> {
     if (this.#followed === connection) {
       await show([]);
-      return;
+      return undefined;
     }
     this.#followed = connection;
     try {
-      const since = Math.max(version ?? 0, this.#delivered) || undefined;
-      const { readSeq, upTo, conversations } = await connection.request('list', { version: since });
+      const since = Math.max(version ?? -1, this.#delivered);
+      const { readSeq, upTo, conversations } = await connection.request('list', since < 0 ? {} : { version: since });
       const asked: ConversationRequest[] = [];
       this.#asked = asked;
       try {
@@ -50,6 +53,7 @@ export class Inbox {
       }
       await this.fetch(connection, asked);
       void this.#follow(connection, upTo);
+      return upTo;
     } catch (error) {
       // Without this step no message would ever come; the next connection begins with it.
       connection.close();
@@ -60,7 +64,7 @@ export class Inbox {
   /** Without a list: from where this account or device left off. */
   follow(connection: Connection): void {
     this.#followed = connection;
-    void this.#follow(connection, this.#delivered || undefined);
+    void this.#follow(connection, this.#delivered < 0 ? undefined : this.#delivered);
   }
 
   async fetch(connection: Connection, requests: ConversationRequest[]): Promise<void> {

@@ -5,6 +5,7 @@ import {
   type ChatType,
   type ConnectionFailure,
   type ConversationRequest,
+  type ConversationState,
   type EncryptedFile,
   type LoginOptions,
   type ReceivedMessage,
@@ -164,12 +165,12 @@ export class ModuleHandler {
       this.#later(() => callback?.onError?.(new Error('There is no connection')));
       return;
     }
-    inbox
-      .catchUp(session.connection, Number(version) || undefined, async (conversations) => {
-        await this.#tell(() => callback?.onReceiveCovList(conversations));
-        this.#tell(() => callback?.onFinished?.({ result: 1 }));
-      })
-      .catch((error: unknown) => this.#tell(() => callback?.onError?.(error)));
+    const since = version === undefined || version === null || version === '' ? undefined : Number(version);
+    const show = (conversations: ConversationState[]) => this.#tell(() => callback?.onReceiveCovList(conversations));
+    inbox.catchUp(session.connection, since, show).then(
+      (upTo) => this.#tell(() => callback?.onFinished?.({ result: 1, version: upTo })),
+      (error: unknown) => this.#tell(() => callback?.onError?.(error)),
+    );
   }
 
   getCoversationMsg(request: ConversationRequest): void {

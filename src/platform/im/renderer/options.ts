@@ -39,7 +39,8 @@ export interface HandlerOptions {
    */
   getCovMsgCallback?: {
     onReceiveCovList(conversations: ConversationState[]): unknown;
-    onFinished?(end: { result: number }): void;
+    /** All that was asked for has been handed over; nothing up to `version` is missing. */
+    onFinished?(end: { result: number; version?: number }): void;
     onError?(error: unknown): void;
   };
   /** Empty when there was none to be had. */

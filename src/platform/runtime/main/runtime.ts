@@ -93,6 +93,12 @@ export class BrowserRuntime implements Runtime {
     for (const name of PERMISSIONS) {
       browser.post('Browser.setPermission', { origin: this.server.origin, permission: { name }, setting: 'granted' });
     }
+    // There is time while the browser starts; later the first page would wait for it.
+    if (this.#hasDesktop) void this.#findDesktop();
+  }
+
+  get #hasDesktop(): boolean {
+    return !this.options.headless && Boolean(process.env.DISPLAY);
   }
 
   get windows(): readonly AppWindow[] {
@@ -156,14 +162,13 @@ export class BrowserRuntime implements Runtime {
   }
 
   #host(): WindowHost {
-    const hasDesktop = !this.options.headless && Boolean(process.env.DISPLAY);
     return {
       browser: this.browser.devtools.browser,
       table: this.messages,
       log: this.options.log,
       origin: this.server.origin,
-      keepsFrames: !this.options.headless && !hasDesktop,
-      desktop: hasDesktop ? () => this.#findDesktop() : undefined,
+      keepsFrames: !this.options.headless && !this.#hasDesktop,
+      desktop: this.#hasDesktop ? () => this.#findDesktop() : undefined,
       closed: (window) => {
         this.#windows.delete(window.id);
         if (this.#windows.size === 0) this.#events.emit('allWindowsClosed');

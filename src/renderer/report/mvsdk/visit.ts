@@ -54,13 +54,15 @@ export function beginVisit(cookies: VisitCookies | undefined, hasReferrer: boole
   if (hasReferrer && !cookies.read('refts')) cookies.write('refts', now);
   const idvc = Number(cookies.read('idvc'));
   cookies.write('idvc', idvc + 1);
-  if (!cookies.read('id')) {
-    cookies.write('id', newId());
+  const known = cookies.read('id');
+  const visitor = known || newId();
+  if (!known) {
+    cookies.write('id', visitor);
     cookies.write('idts', now);
   }
   return {
-    visitor: cookies.read('id'),
-    idts: Number(cookies.read('idts')),
+    visitor,
+    idts: known ? Number(cookies.read('idts')) : now,
     idvc,
     refts: Number(cookies.read('refts')),
     viewts: Number(cookies.read('viewts')) || now,

@@ -24,10 +24,10 @@ test.each([
   expect(parsePushMessage({ contentType, content })).toEqual(push);
 });
 
-test('a friend who is made elsewhere shows here by itself', async () => {
+test('a friend who is made elsewhere shows here by itself, also after the computer has slept for hours', async () => {
   fixSysConfig({ oauthLoginUrl: 'none', rzpBase: { appNameMap: { OrvanePC: 'OrvanePC' } } } as unknown as SysConfig);
-  const { add, addresses, close, me, record, social, store } = await socialWorld();
-  new TestPage();
+  const { account, add, addresses, close, me, record, social, store } = await socialWorld();
+  const page = new TestPage();
   useRoutes({
     countryOrAreaGroups: [],
     services: [{ name: RZP_SERVICE.IM, routeBy: 'unconditional', servings: [{ addresses }] }],
@@ -45,6 +45,15 @@ test('a friend who is made elsewhere shows here by itself', async () => {
       { timeout: 10_000 },
     );
     expect(store.contactList).toMatchObject([{ frdUID: id }]);
+
+    record.sessions.expireTokens(me.id);
+    page.cut();
+    await vi.waitFor(() => expect(page.frames.join()).toContain('"refused":4'), { timeout: 10_000 });
+    const accessToken = record.sessions.issueToken(record.sessions.holder(record.sessions.open(me.id))!);
+    account.setAccountInfo({ accessToken });
+    await social.setAccessToken(accessToken);
+    record.friends.part(me.id, id);
+    await vi.waitFor(() => expect(store.contactList).toEqual([]), { timeout: 10_000 });
   } finally {
     await close();
   }

@@ -57,10 +57,11 @@ export class PushService {
       getRzpByCountry: (country) => rzpUtil.getAppUrlsByCountry(country).imUrl,
       singleChatCallback: { onMessage: (message) => this.#receive(message) },
     };
-    this.#handler ??= new IM.ModuleHandler(options);
+    const handler = (this.#handler ??= new IM.ModuleHandler(options));
     const { accessToken, userInfo } = injector.get(ACCOUNT)!.getAccountInfo();
     await this.setAccountInfo(userInfo.userId ?? '', accessToken);
-    this.#handler?.login({ env: 'prod' });
+    // Unless the person has signed out meanwhile.
+    if (this.#handler === handler) handler.login({ env: 'prod' });
   }
 
   handleLogout(): void {
@@ -71,8 +72,9 @@ export class PushService {
   }
 
   async setAccountInfo(userId: string, accessToken: string): Promise<void> {
+    const handler = this.#handler;
     const info = await imAccountInfo(userId, accessToken);
-    this.#handler?.setAccountInfo({ ...info, module: MODULE, deviceType: 'PC', appversion: runFacts.appVersion });
+    handler?.setAccountInfo({ ...info, module: MODULE, deviceType: 'PC', appversion: runFacts.appVersion });
   }
 
   #receive(message: ReceivedMessage): void {
