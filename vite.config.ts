@@ -17,7 +17,7 @@ const path = (relative: string) => fileURLToPath(new URL(relative, import.meta.u
 const codeSplitting = {
   groups: [
     { name: 'start', tags: ['$initial' as const], priority: 3 },
-    { name: 'kit', test: /node_modules(?!.*locale.lang)/, minShareCount: 2, priority: 2 },
+    { name: 'kit', test: /node_modules.(@?vue|pinia|@?element-plus)(?!.*locale.lang)/, minShareCount: 2, priority: 2 },
     { name: 'shell', test: /src.(common|framework|langs|platform|renderer).*(ts|vue)$/, minShareCount: 2 },
   ],
 };

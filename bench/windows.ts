@@ -52,7 +52,10 @@ export class Windows {
   }
 
   async empty(): Promise<OpenWindow> {
-    return this.#open(this.#browser.filter((each) => !STEERING.includes(each)), 'empty', `--app=${EMPTY_PAGE}`);
+    const command = this.#browser.filter((each) => !STEERING.includes(each));
+    // Without a screen the client's windows have the browser's tabs too, which cost time and memory.
+    const hasTabs = command.some((each) => each.startsWith('--headless'));
+    return this.#open(command, 'empty', hasTabs ? EMPTY_PAGE : `--app=${EMPTY_PAGE}`);
   }
 
   /** Of a switch that the browser is given twice the last one counts. */

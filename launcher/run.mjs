@@ -43,7 +43,7 @@ function newest(path) {
   return Math.max(stat.mtimeMs, ...readdirSync(path).map((name) => newest(join(path, name))));
 }
 const builtMark = join(root, 'dist', '.built');
-const sources = ['src', 'service', 'launcher', 'vite.config.ts', 'package.json', 'package-lock.json'];
+const sources = ['src', 'service', 'launcher', 'bench', 'build', 'vite.config.ts', 'package.json', 'package-lock.json'];
 if (!existsSync(builtMark) || statSync(builtMark).mtimeMs < Math.max(...sources.map((name) => newest(join(root, name))))) {
   if (!run('Building the client …', process.execPath, ['node_modules/vite/bin/vite.js', 'build', '--app', '--logLevel', 'warn'])) {
     fail('The build failed; the lines above say where.');

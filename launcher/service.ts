@@ -1,7 +1,6 @@
 import { spawn } from 'node:child_process';
-import { openSync } from 'node:fs';
+import { mkdirSync, openSync } from 'node:fs';
 import { get } from 'node:http';
-import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { DEFAULT_PORT, HEALTH_PATH, PRESENCE_PATH, SERVICE_NAME } from '../service/addresses';
 import { fail, root } from './process';
@@ -16,13 +15,15 @@ export interface JoinedService {
 export async function joinService(): Promise<JoinedService> {
   const port = Number(process.env.ORVANE_SERVICE_PORT ?? DEFAULT_PORT);
   const address = `http://127.0.0.1:${port}`;
-  const log = join(tmpdir(), `orvane-service-${port}.log`);
+  const folder = join(root, '.cache/service');
+  const log = join(folder, 'service.log');
 
   let answer = await whoAnswers(address);
   if (!answer) {
     console.log(`Starting the local service on ${address} …`);
+    mkdirSync(folder, { recursive: true });
     const output = openSync(log, 'a');
-    spawn(process.execPath, [join(root, 'dist/service/cli.js'), `--port=${port}`, `--data-dir=${join(root, '.cache/service')}`], {
+    spawn(process.execPath, [join(root, 'dist/service/cli.js'), `--port=${port}`, `--data-dir=${folder}`], {
       detached: true,
       stdio: ['ignore', output, output],
     }).unref();

@@ -35,9 +35,11 @@ export function clientApi(context: ServiceContext): FastifyPluginCallback {
       'multipart/form-data',
       { parseAs: 'buffer', bodyLimit: LARGEST_UPLOAD },
       async ({ headers }: FastifyRequest, body: Buffer) =>
-        new Response(body, { headers: { 'content-type': headers['content-type']! } }).formData().catch(() => {
-          throw Object.assign(new Error('The multipart form is broken'), { statusCode: 400 });
-        }),
+        new Response(new Uint8Array(body), { headers: { 'content-type': headers['content-type']! } })
+          .formData()
+          .catch(() => {
+            throw Object.assign(new Error('The multipart form is broken'), { statusCode: 400 });
+          }),
     );
 
     app.post<{ Body: URLSearchParams | FormData }>('/teamspace/api/clientApi', async ({ body }) => {

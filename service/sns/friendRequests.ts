@@ -2,7 +2,7 @@ import type { Database } from 'better-sqlite3-multiple-ciphers';
 import type { Changes } from '../record/changes';
 
 /** `type` of a notice. */
-export const REQUEST_STATE = { waiting: 0, accepted: 3 } as const;
+const REQUEST_STATE = { waiting: 0, accepted: 3 } as const;
 
 /** Milliseconds after which a request can't be accepted any more. */
 const LIFE = 7 * 24 * 60 * 60 * 1000;

@@ -17,6 +17,7 @@ import { KeyStore } from '@/platform/keystore/main/keyStore';
 import { useRootStore } from '@/renderer/store/root';
 import { PREFIX, serviceAddresses } from '../../service/addresses';
 import { imServer } from '../../service/im';
+import { Received } from '../../service/received';
 import { SharedRecord, type Account } from '../../service/record';
 import { snsServer } from '../../service/sns';
 import type { MessageDatabase } from './common/database';
@@ -58,7 +59,7 @@ export async function socialWorld() {
     await hooks.before?.(operation, body);
   });
   server.get('/sns/picture', () => Buffer.from('picture'));
-  const context = { record, addresses: serviceAddresses() };
+  const context = { record, received: new Received(record.database), addresses: serviceAddresses() };
   await server.register(snsServer(context), { prefix: PREFIX.sns });
   await server.register(imServer(context), { prefix: PREFIX.im });
   await server.listen({ port: 0, host: '127.0.0.1' });

@@ -19,7 +19,7 @@ try {
   const instance = await claimInstance(args.userData, args.all);
   if (!instance || args.uninstall) {
     if (!instance && !args.uninstall) console.log('Orvane is running already; its window comes to the front.');
-    await instance?.release();
+    instance?.release();
     process.exit(0);
   }
 
@@ -60,6 +60,7 @@ function explain(error: NodeJS.ErrnoException): string {
     case 'EACCES':
     case 'EPERM':
     case 'EROFS':
+    case 'ENOTDIR':
       return `Orvane can't write to its data folder${place}. Choose another one: --user-data-dir=FOLDER`;
     case 'ENOSPC':
       return `There is no room left on the disk for Orvane's data${place}.`;

@@ -51,11 +51,9 @@ export async function pageStart(app: Application): Promise<Record<string, unknow
   };
 }
 
-export function showMainWindow({ mainWindow }: Application): void {
-  if (!mainWindow) return;
-  if (mainWindow.isMinimised) mainWindow.restore();
-  mainWindow.show();
-  mainWindow.focus();
+/** Brings the main window to the front; once that has closed, the one that still keeps the application alive. */
+export function showMainWindow({ mainWindow, runtime }: Application): void {
+  (mainWindow ?? runtime.windows[0])?.show();
 }
 
 /** The main window's own requests, and those that any window may make of its frame. */

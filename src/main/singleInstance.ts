@@ -3,12 +3,20 @@ import { rename, rm } from 'node:fs/promises';
 import { connect, createServer, type Server } from 'node:net';
 import { tmpdir, userInfo } from 'node:os';
 import { join } from 'node:path';
+import { setTimeout as delay } from 'node:timers/promises';
 
 export interface Instance {
-  /** Another start with the same user-data folder: its arguments. Starts that came before this is set are kept. */
-  onSecondStart(listener: (args: string[]) => void): void;
-  release(): Promise<void>;
+  /**
+   * Another start with the same user-data folder: its arguments. The listener takes the place of the one before; starts
+   * that came before the first are kept for it. One that gives false, because this client is ending, lets the other wait
+   * for that end and take this client's place.
+   */
+  onSecondStart(listener: (args: string[]) => unknown): void;
+  release(): void;
 }
+
+/** Milliseconds that a start waits for a client that neither answers nor ends. */
+const PATIENCE = 15_000;
 
 /**
  * One running client a user-data folder. Gives the lock, or nothing when another client holds it; that one is then
@@ -16,12 +24,15 @@ export interface Instance {
  */
 export async function claimInstance(userData: string, args: readonly string[]): Promise<Instance | null> {
   const address = lockAddress(userData);
-  for (;;) {
+  for (const deadline = Date.now() + PATIENCE; Date.now() < deadline; ) {
     const server = await listen(address);
-    if (server) return instance(server, address);
-    if (await tell(address, args)) return null;
-    await removeDead(address);
+    if (server) return instance(server);
+    const answer = await tell(address, args);
+    if (answer === 'heard') return null;
+    if (answer === 'nobody') await removeDead(address);
+    else await delay(100);
   }
+  throw new Error('it is running already, but does not answer. Please end it first.');
 }
 
 function lockAddress(userData: string): string {
@@ -39,14 +50,14 @@ function listen(address: string): Promise<Server | null> {
   });
 }
 
-/** True when a running client took the arguments. */
-function tell(address: string, args: readonly string[]): Promise<boolean> {
+/** What comes of telling the lock's holder. One that is ending, or hangs, stays silent. */
+function tell(address: string, args: readonly string[]): Promise<'heard' | 'silent' | 'nobody'> {
   return new Promise((resolve) => {
     const socket = connect(address, () => socket.end(JSON.stringify(args)));
     socket.setTimeout(5000, () => socket.destroy());
-    socket.once('data', () => resolve(true));
-    socket.once('error', () => resolve(false));
-    socket.once('close', () => resolve(false));
+    socket.once('data', () => resolve('heard'));
+    socket.once('error', () => resolve('nobody'));
+    socket.once('close', () => resolve('silent'));
   });
 }
 
@@ -74,9 +85,9 @@ function isAlive(address: string): Promise<boolean> {
   });
 }
 
-function instance(server: Server, address: string): Instance {
-  let listener: ((args: string[]) => void) | undefined;
+function instance(server: Server): Instance {
   const waiting: string[][] = [];
+  let listener: (args: string[]) => unknown = (args) => waiting.push(args);
   server.on('connection', (socket) => {
     let text = '';
     socket.setEncoding('utf8').on('error', () => socket.destroy());
@@ -85,16 +96,8 @@ function instance(server: Server, address: string): Instance {
       if (text.length > 65536) socket.destroy();
     });
     socket.on('end', () => {
-      let args: unknown;
-      try {
-        args = JSON.parse(text);
-      } catch {
-        return;
-      }
-      if (!Array.isArray(args) || !args.every((arg) => typeof arg === 'string')) return;
-      socket.end('ok');
-      if (listener) listener(args);
-      else waiting.push(args);
+      const args = readArguments(text);
+      socket.end(args && listener(args) !== false ? 'ok' : '');
     });
   });
   server.unref();
@@ -103,9 +106,15 @@ function instance(server: Server, address: string): Instance {
       listener = next;
       for (const args of waiting.splice(0)) next(args);
     },
-    release: async () => {
-      await new Promise((resolve) => server.close(resolve));
-      await rm(address, { force: true });
-    },
+    release: () => void server.close(),
   };
+}
+
+function readArguments(text: string): string[] | undefined {
+  try {
+    const args: unknown = JSON.parse(text);
+    return Array.isArray(args) && args.every((arg) => typeof arg === 'string') ? args : undefined;
+  } catch {
+    return undefined;
+  }
 }

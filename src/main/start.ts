@@ -104,9 +104,12 @@ function loadEnvParams(): void {
 function createApplication(runtime: Runtime, args: StartArguments, instance: Instance): Application {
   let ending: Promise<void> | undefined;
   const end = async (between?: () => Promise<void>) => {
-    await Promise.allSettled([flush(), runtime.quit()]);
+    // Whoever starts the application now gets a new one, as soon as this one has gone.
+    instance.onSecondStart(() => false);
+    await runtime.quit().catch((error: unknown) => logger.error('The runtime did not end in order:', error));
+    await flush();
     await between?.().catch((error: unknown) => logger.error('The application starts again as it was:', error));
-    await instance.release();
+    instance.release();
   };
   const quit = () => void (ending ??= end().then(() => process.exit(0)));
   return {

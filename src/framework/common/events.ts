@@ -17,18 +17,42 @@ export interface BusEvents {
   'get-analytics-switch': [];
 }
 
-export type EventBus = EventEmitter<BusEvents>;
+type BusEvent = keyof BusEvents;
+type Listener<E extends BusEvent> = EventEmitter.EventListener<BusEvents, E>;
+
+const log = scopedLogger('events');
+
+/** Unlike in its base, a listener that fails keeps no other from the event, and doesn't disturb who raised it. */
+export class EventBus extends EventEmitter<BusEvents> {
+  override emit<E extends BusEvent>(event: E, ...args: Parameters<Listener<E>>): boolean {
+    const listeners = this.listeners(event);
+    for (const listener of listeners) {
+      try {
+        listener(...args);
+      } catch (error) {
+        log.error(`A listener of ${event} failed:`, error);
+      }
+    }
+    return listeners.length > 0;
+  }
+
+  override once<E extends BusEvent>(event: E, listener: Listener<E>): this {
+    const first = ((...args: Parameters<Listener<E>>) => {
+      this.off(event, first);
+      listener(...args);
+    }) as Listener<E>;
+    return this.on(event, first);
+  }
+}
 
 /** The bus of this process. */
-export const eventBus: EventBus = new EventEmitter();
+export const eventBus = new EventBus();
 
 /** An event that a service offers to the windows: `readonly onLogin: ServiceEvent<[code: number]>`. */
 export interface ServiceEvent<Args extends unknown[] = []> extends EventEmitter<'event'> {
   /** Never set: carries the type. */
   readonly args?: Args;
 }
-
-const log = scopedLogger('events');
 
 /** Offers one event of a bus as an event of a service. */
 export function attach<E extends keyof BusEvents>(emitter: EventBus, event: E): ServiceEvent<BusEvents[E]> {

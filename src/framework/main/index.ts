@@ -1,5 +1,5 @@
 import { join } from 'node:path';
-import type { Dispose, Messages, WindowEvents } from '@/platform/runtime/main/types';
+import type { ConsoleMessage, Dispose, Messages } from '@/platform/runtime/main/types';
 import { ACCOUNT } from '../common/account';
 import { injector } from '../common/injector';
 import { log, type Logger } from '../common/logger';
@@ -60,7 +60,7 @@ const CONSOLE_LEVELS = ['debug', 'info', 'warn', 'error'] as const;
 /** Writes a page's console through a logger. The page's own lines begin with a date, which the logger's replaces. */
 export function applyLogger(target: {
   logger: Logger;
-  page: { on(event: 'console', listener: (message: WindowEvents['console'][0]) => void): Dispose };
+  page: { on(event: 'console', listener: (message: ConsoleMessage) => void): Dispose };
   label: string;
 }): Dispose {
   return target.page.on('console', ({ level, text }) => {

@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync } from 'node:fs';
+import { mkdtempSync, openAsBlob, rmSync, writeFileSync } from 'node:fs';
 import { createServer, type IncomingMessage } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
@@ -15,9 +15,13 @@ const line = new MemoryLine();
 const cookies: string[] = [];
 const proxyRefused = vi.fn();
 const waiting: IncomingMessage[] = [];
+const uploads: IncomingMessage[] = [];
 
 const server = createServer(async (request, response) => {
-  if (request.url?.startsWith(HTTP_FILES)) return files(request, response, request.url.slice(HTTP_FILES.length));
+  if (request.url?.startsWith(HTTP_FILES)) {
+    uploads.push(request);
+    return files(request, response, request.url.slice(HTTP_FILES.length));
+  }
   if (request.url === '/wait') return void waiting.push(request);
   if (request.url === '/refused') return void response.writeHead(403, 'Keep out').end('no');
   response.setHeader('set-cookie', ['a=1; path=/', 'b=2']);
@@ -96,4 +100,16 @@ it('ends the request itself when the page cancels it or its window closes', asyn
     await gone;
   }
   await settled();
+});
+
+it('ends an upload that the server does not take, and a request whose file can not be read', async () => {
+  const large = new Blob([new Uint8Array(5_000_000)]);
+  await expect(http.httpClient.post('http://127.0.0.1:9/', large)).rejects.toMatchObject({ code: 'ECONNREFUSED' });
+  await vi.waitUntil(() => uploads.every(({ destroyed }) => destroyed));
+
+  const path = join(userData, 'notes.txt');
+  writeFileSync(path, 'first');
+  const file = await openAsBlob(path);
+  writeFileSync(path, 'another length');
+  await expect(http.httpClient.post(`${site}/echo`, file)).rejects.toBeInstanceOf(http.HttpError);
 });

@@ -30,8 +30,8 @@ function throughController(page: PageRuntime): HttpLine['send'] {
     (way === 'up' ? onUploadProgress : onDownloadProgress)?.(progress);
   });
   page.on(HTTP_UPLOAD, (id, name) => {
-    // When it breaks off, the request that it belongs to ends and tells why.
-    fetch(HTTP_FILES + name, { method: 'POST', body: running.get(id)?.file }).catch(() => undefined);
+    // A file that has gone or changed since the person chose it can't be read; the request must not wait for it.
+    fetch(HTTP_FILES + name, { method: 'POST', body: running.get(id)?.file }).catch(() => page.send(HTTP_CANCEL, id));
   });
 
   return async (outgoing) => {

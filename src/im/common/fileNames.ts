@@ -6,7 +6,7 @@ const EXTENSIONS = new Set(
 const PICTURES = new Set(['jpg', 'jpeg', 'gif', 'png', 'bmp', 'tiff']);
 const FORBIDDEN = /[\\/:*?"<>|]/;
 
-export const NOT_SUPPORTED = 'notsupported';
+const NOT_SUPPORTED = 'notsupported';
 
 /** A name from outside as a file here may bear it. `NOT_SUPPORTED` or one that ends with ".tmp" stands for a refusal. */
 export function checkFileName(name: string | undefined): string {

@@ -16,7 +16,7 @@ import { MESSAGE_DATABASE } from '../common/database';
 import { MESSAGING_FILES } from '../common/files';
 import { CHAT_TYPE } from '../common/messageValues';
 import { mesBox } from './contacts/mesBox';
-import { messageDatabase } from './database';
+import { messageDatabase, quietly } from './database';
 import { askForRetry, tell, tellSignedInElsewhere } from './dialogs';
 import { Messaging } from './messaging';
 import { chatRoute } from './routes';
@@ -119,6 +119,10 @@ function startMessaging({ eventBus, i18n, injector, registerTab, router, store: 
   eventBus.on('orvane-login', () => void messaging.signIn());
   eventBus.on('orvane-loginSns', () => void social.login());
   eventBus.on('orvane-logout', () => messaging.signOut());
+  // The system has its network again: no reason to wait out the pause between two tries.
+  addEventListener('online', () => {
+    if (store.isOffline) void quietly(messaging.reconnect());
+  });
   client
     .getService(serviceKey<AccountService>(ACCOUNT_SERVICES.ACCOUNT))
     .onATUpdated(({ accessToken }) => void messaging.setAccessToken(accessToken));

@@ -1,5 +1,5 @@
 import type { BrowserLoginResult, LoginParams } from '@/common/login/browserLogin';
-import { scopedLogger } from '@/framework/main';
+import { applyLogger, scopedLogger } from '@/framework/main';
 import type { Frame, FrameOptions } from '@/platform/runtime/main';
 
 const log = scopedLogger('login-handler');
@@ -78,7 +78,7 @@ export class LoginView {
     }
     if (request !== this.request) return frame.remove();
     this.frame = frame;
-    frame.on('console', ({ text }) => log.info('loginView renderer log:', text));
+    applyLogger({ logger: log, page: frame, label: 'loginView renderer log:' });
     frame.on('loadFailed', ({ code, text }) => this.fail(`${code} ${text}`));
     frame.on('loaded', () => {
       this.loads++;

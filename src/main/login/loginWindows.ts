@@ -9,23 +9,27 @@ export class LoginWindows {
   async show(address: string): Promise<void> {
     const open = this.windows.get(address);
     if (open) return (await open).show();
-    const opening = this.runtime.openWindow({
+    const opening = this.open(address);
+    const forget = () => this.windows.delete(address);
+    this.windows.set(address, opening);
+    opening.catch(forget);
+    (await opening).once('closed', forget);
+  }
+
+  private async open(address: string): Promise<AppWindow> {
+    const window = await this.runtime.openWindow({
       kind: 'login',
       path: 'static/login/window.html',
+      confined: true,
       width: 996,
       height: 652,
     });
-    this.windows.set(address, opening);
-    try {
-      const window = await opening;
-      window.once('closed', () => this.windows.delete(address));
-      await new Promise<void>((loaded) => window.once('loaded', loaded));
-      const frame = await window.openFrame({ address, title: 'QUANDOR ID', top: 0 });
-      frame.show();
-    } catch (error) {
-      this.windows.delete(address);
-      void opening.then((window) => window.destroy(), () => undefined);
-      throw error;
-    }
+    window.once('loaded', () => {
+      window.openFrame({ address, title: 'QUANDOR ID', top: 0 }).then(
+        (frame) => frame.show(),
+        () => window.destroy(),
+      );
+    });
+    return window;
   }
 }

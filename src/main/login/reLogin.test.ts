@@ -12,6 +12,7 @@ function windows() {
   const handlers = new Map<string, (sender: { window: unknown }) => unknown>();
   const add = ({ name }: { name: string }, handler: never) => void handlers.set(name, handler);
   const told: string[] = [];
+  const shown: unknown[] = [];
   installReLogin({
     runtime: { messages: { on: add, answer: add } as unknown as Messages },
     mainWindow: { page: { send: ({ name }: { name: string }) => told.push(name) } },
@@ -19,6 +20,7 @@ function windows() {
   const open = () => {
     const closed = new Set<() => void>();
     const window = {
+      show: () => shown.push(window),
       once: (_event: string, listener: () => void) => {
         closed.add(listener);
         return () => void closed.delete(listener);
@@ -30,13 +32,14 @@ function windows() {
       close: () => closed.forEach((listener) => listener()),
     };
   };
-  return { account, told, first: open(), second: open() };
+  return { account, told, shown, first: open(), second: open() };
 }
 
 describe('a session that has ended', () => {
   it('is told by one window at a time, and leads the main window to the sign-in', () => {
-    const { told, first, second } = windows();
+    const { told, shown, first, second } = windows();
     expect([first.mayAsk(), second.mayAsk(), first.mayAsk()]).toEqual([true, false, true]);
+    expect(shown).toHaveLength(1);
     second.confirm();
     expect(told).toEqual([]);
     first.confirm();

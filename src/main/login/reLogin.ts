@@ -22,7 +22,11 @@ export function installReLogin(app: Application): void {
   };
 
   messages.answer(MAIN_EVENTS.MAY_ASK_TO_RELOGIN, ({ window }) => {
-    if (asking && asking.window !== window) return false;
+    if (asking && asking.window !== window) {
+      // The question may stand where nobody sees it.
+      asking.window.show();
+      return false;
+    }
     asking?.forget();
     asking = { window, sessionId: currentSession(), forget: window.once('closed', confirmed) };
     return true;

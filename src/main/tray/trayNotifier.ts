@@ -39,14 +39,14 @@ export class TrayMessage {
 
 /** Tells of new messages while nobody looks at the window. The newest notice takes the place of the one before. */
 export class TrayNotifierService {
-  private timer?: ReturnType<typeof setInterval>;
-  private flashTimer?: ReturnType<typeof setTimeout>;
+  #timer?: ReturnType<typeof setInterval>;
+  #flashTimer?: ReturnType<typeof setTimeout>;
   /** The notice that the next click on the tray opens. */
-  private message?: TrayMessage;
+  #message?: TrayMessage;
 
   constructor(private readonly parts: TrayNotifierParts) {
     parts.tray.on('click', () => {
-      const { message } = this;
+      const message = this.#message;
       this.stopFlashTray();
       this.removeClickHandler();
       parts.showMainWindow();
@@ -57,35 +57,35 @@ export class TrayNotifierService {
   createMessage({ type, icon, title, content, path, window }: TrayNotice & { window: AppWindow }): TrayMessage | undefined {
     if (type !== 'im') return undefined;
     const { tray } = this.parts;
-    this.message = new TrayMessage(this.pictureOf(icon), title, content, window, path, tray);
-    this.blink(this.message.icon);
+    this.#message = new TrayMessage(this.pictureOf(icon), title, content, window, path, tray);
+    this.blink(this.#message.icon);
     this.flash(window);
-    this.message.showNotification();
-    return this.message;
+    this.#message.showNotification();
+    return this.#message;
   }
 
   stopFlashTray(): void {
-    if (!this.timer) return;
-    clearInterval(this.timer);
-    this.timer = undefined;
+    if (!this.#timer) return;
+    clearInterval(this.#timer);
+    this.#timer = undefined;
     this.parts.tray.picture = this.parts.icon;
   }
 
   removeClickHandler(): void {
-    this.message = undefined;
+    this.#message = undefined;
   }
 
   private blink(picture: Buffer): void {
     const { tray } = this.parts;
-    clearInterval(this.timer);
+    clearInterval(this.#timer);
     tray.picture = picture;
-    this.timer = setInterval(() => (tray.picture = tray.picture ? null : picture), BLINK);
+    this.#timer = setInterval(() => (tray.picture = tray.picture ? null : picture), BLINK);
   }
 
   private flash(window: AppWindow): void {
-    clearTimeout(this.flashTimer);
+    clearTimeout(this.#flashTimer);
     window.flash(true);
-    this.flashTimer = setTimeout(() => window.flash(false), FLASH);
+    this.#flashTimer = setTimeout(() => window.flash(false), FLASH);
   }
 
   private pictureOf(icon: string): Buffer {

@@ -306,9 +306,9 @@ describe('signing out', () => {
     world.state.setItem('account.orvane-account-session', STORED);
     let tokenOfListener = '';
     eventBus.on('orvane-logout', () => {
-      tokenOfListener = world.account.getAT().accessToken;
       throw new Error('A feature fails');
     });
+    eventBus.on('orvane-logout', () => void (tokenOfListener = world.account.getAT().accessToken));
     await Promise.all([world.logout.logout('/login'), world.logout.logout()]);
     expect(tokenOfListener).toBe('token');
     expect(world.account.getAccountInfo()).toMatchObject({ sessionId: '', accessToken: '', userInfo: {}, sid: 0 });

@@ -40,11 +40,7 @@ export class LogoutService {
     }
     this.logoutClient();
     log.info('Trigger orvane-logout event.');
-    try {
-      eventBus.emit('orvane-logout');
-    } catch (error) {
-      log.error('A handler of orvane-logout failed:', error);
-    }
+    eventBus.emit('orvane-logout');
     this.forgetAccount();
   }
 

@@ -42,6 +42,7 @@ export function servePages(messages: Messages, server: PageServer, storeCookie: 
     } finally {
       running.delete(key);
       forgetWindow();
+      cancel.abort();
     }
   });
   messages.on(HTTP_CANCEL, (page, id) => running.get(`${page.id}:${id}`)?.abort());
@@ -71,11 +72,16 @@ async function completed(
   };
 }
 
-/** The page's own request that brings the body; it is read only as fast as the server takes it. */
+/**
+ * The page's own request that brings the body; it is read only as fast as the server takes it. What is left of it at the
+ * end is broken off: it would keep one of the few connections that the page has.
+ */
 function uploadOf(page: Page, id: number, files: PageFiles, signal: AbortSignal): Promise<IncomingMessage> {
   return new Promise((resolve, reject) => {
     signal.addEventListener('abort', () => reject(new HttpError('The request was cancelled', HTTP_ERROR.CANCELLED)));
     const file = files.open((upload, response) => {
+      if (signal.aborted) return void upload.destroy();
+      signal.addEventListener('abort', () => upload.destroy());
       upload.once('end', () => response.writeHead(204).end());
       resolve(upload);
     });

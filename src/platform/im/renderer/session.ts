@@ -2,7 +2,7 @@ import { CLOSE_CODE } from '../common/protocol';
 import { CONNECTION_CODE, type AccountInfo, type ConnectionFailure } from '../common/types';
 import { Connection, type PageLine } from './connection';
 
-/** Milliseconds between two tries: each pause is twice the one before. */
+/** Milliseconds before the session tries by itself: each pause is twice the one before. */
 const FIRST_PAUSE = 500;
 const LONGEST_PAUSE = 30_000;
 /** An expired token normally ends this pause sooner, by being replaced. */
@@ -142,14 +142,13 @@ export class Session {
       this.#over = true;
       return;
     }
-    let pause = TOKEN_PAUSE;
-    if (code === CONNECTION_CODE.TOKEN_EXPIRED) {
-      this.#refusedToken = token;
-    } else {
-      // Clients that lost the same server come back one after the other.
-      pause = this.#pause * (1 + Math.random() / 2);
+    const isExpired = code === CONNECTION_CODE.TOKEN_EXPIRED;
+    if (isExpired) this.#refusedToken = token;
+    // Clients that lost the same server come back one after the other.
+    const pause = isExpired ? TOKEN_PAUSE : this.#pause * (1 + Math.random() / 2);
+    this.#timer = setTimeout(() => {
       this.#pause = Math.min(this.#pause * 2, LONGEST_PAUSE);
-    }
-    this.#timer = setTimeout(() => void this.#try(), pause);
+      void this.#try();
+    }, pause);
   }
 }

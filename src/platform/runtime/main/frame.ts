@@ -1,5 +1,6 @@
 import type { Protocol } from 'devtools-protocol';
 import { Events } from '../common/events';
+import { consoleMessage } from './console';
 import type { Session } from './devtools';
 import { FrameAccess } from './frameAccess';
 import type { Dispose, Frame, FrameBridge, FrameEvents, FrameOptions, RuntimeLog } from './types';
@@ -215,9 +216,7 @@ class BrowserFrame implements Frame {
     session.on('Runtime.executionContextDestroyed', ({ executionContextId }) => this.#callers.delete(executionContextId));
     session.on('Runtime.executionContextsCleared', () => this.#callers.clear());
     session.on('Runtime.bindingCalled', (call) => void this.#called(session, call));
-    session.on('Runtime.consoleAPICalled', ({ args }) => {
-      this.#emit('console', { text: args.map(({ value, description }) => description ?? String(value)).join(' ') });
-    });
+    session.on('Runtime.consoleAPICalled', (call) => this.#emit('console', consoleMessage(call)));
   }
 
   async #called(session: Session, { name, payload, executionContextId }: Protocol.Runtime.BindingCalledEvent): Promise<void> {

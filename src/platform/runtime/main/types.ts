@@ -52,6 +52,12 @@ export interface LoadFailure {
   text: string;
 }
 
+export interface ConsoleMessage {
+  /** Debug, info, warning, error. */
+  level: 0 | 1 | 2 | 3;
+  text: string;
+}
+
 export interface WindowEvents {
   /** The page has connected for the first time and can be shown. */
   ready: [];
@@ -71,8 +77,7 @@ export interface WindowEvents {
   hide: [];
   /** The page's process has gone; calls into it fail until it is loaded again. */
   crashed: [{ reason: string }];
-  /** Level 0 to 3: debug, info, warning, error. */
-  console: [{ level: 0 | 1 | 2 | 3; text: string }];
+  console: [ConsoleMessage];
   /** The page wanted to leave its address; it was refused. */
   navigationRefused: [{ address: string }];
   /** The page wanted to open a window; it was refused. */
@@ -171,7 +176,7 @@ export interface FrameEvents {
   loadFailed: [LoadFailure];
   /** A page called one of the bridge's functions. */
   call: [name: string, ...args: unknown[]];
-  console: [{ text: string }];
+  console: [ConsoleMessage];
   /** A page wanted to open a window; it was refused. */
   newWindow: [{ address: string }];
 }

@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto';
 import type { Protocol } from 'devtools-protocol';
 import { Events } from '../common/events';
 import { type Notice, SECRET_PROPERTY } from '../common/wire';
+import { consoleMessage } from './console';
 import type { DesktopState, DesktopWindows } from './desktop';
 import type { Session } from './devtools';
 import { Frames } from './frame';
@@ -36,13 +37,6 @@ export interface WindowHost {
 }
 
 type WindowState = Protocol.Browser.WindowState;
-
-const LEVELS: Partial<Record<Protocol.Runtime.ConsoleAPICalledEvent['type'], 0 | 2 | 3>> = {
-  debug: 0,
-  warning: 2,
-  error: 3,
-  assert: 3,
-};
 
 /** The browser lets go of the display when the page is hidden, and for good when it goes. */
 const KEEP_AWAKE = `for (const event of ['DOMContentLoaded', 'visibilitychange']) {
@@ -152,6 +146,7 @@ export class BrowserWindow implements AppWindow {
     const { x: left, y: top, width, height, show } = this.options;
     // A page has opened it in the right size already.
     if (!this.#openerId) this.#place({ left, top, width, height });
+    if (!this.#openerId && left === undefined) this.#centre(session).catch(() => {});
     if (show === false) this.#setState('minimized');
     this.#open.resolve();
     return prepared;
@@ -397,10 +392,7 @@ export class BrowserWindow implements AppWindow {
     session.on('Page.domContentEventFired', () => void this.#prepare(session).catch(() => {}));
     session.on('Page.loadEventFired', () => this.#events.emit('loaded'));
     session.on('Page.javascriptDialogOpening', (dialog) => this.#answer(session, dialog));
-    session.on('Runtime.consoleAPICalled', ({ type, args }) => {
-      const text = args.map(({ value, description }) => description ?? String(value)).join(' ');
-      this.#events.emit('console', { level: LEVELS[type] ?? 1, text });
-    });
+    session.on('Runtime.consoleAPICalled', (call) => this.#events.emit('console', consoleMessage(call)));
     session.on('Runtime.exceptionThrown', ({ exceptionDetails: { text, exception } }) => {
       this.#events.emit('console', { level: 3, text: exception?.description ?? text });
     });
@@ -505,6 +497,17 @@ export class BrowserWindow implements AppWindow {
     } else {
       this.#place({ windowState });
     }
+  }
+
+  /** The browser would leave it in a corner of the screen. */
+  async #centre(session: Session): Promise<void> {
+    const { screenInfos } = await session.send('Emulation.getScreenInfos');
+    const screen = screenInfos.find(({ isPrimary }) => isPrimary) ?? screenInfos[0]!;
+    const { width, height } = this.options;
+    this.#place({
+      left: Math.round(screen.availLeft + (screen.availWidth - width) / 2),
+      top: Math.round(screen.availTop + (screen.availHeight - height) / 2),
+    });
   }
 
   #place(bounds: Protocol.Browser.Bounds): void {
