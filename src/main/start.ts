@@ -43,6 +43,7 @@ export async function startApplication(runtime: Runtime, args: StartArguments, i
   for (const output of [process.stdout, process.stderr]) output.on('error', () => {});
   process.on('uncaughtException', (error, origin) => logger.info('uncaughtException: ', error, origin));
   process.on('unhandledRejection', (reason) => logger.error('unhandledRejection: ', reason));
+  logger.info('Main Ready', new Date());
 
   fixSysConfig(environmentConfig());
   loadEnvParams();

@@ -1,18 +1,34 @@
+import { getActivePinia } from 'pinia';
 import { HomeCountryUtils } from '@/common/homeCountry';
 import { siteOf } from '@/common/rzpUtil';
 import { sysConfig } from '@/common/sysConfig';
+import type { Outcome } from '@/common/usageEvents';
 import type { WebviewParams } from '@/common/webview';
 import { ACCOUNT } from '@/framework/common/account';
 import { getDeviceId } from '@/framework/common/device';
 import { runFacts } from '@/framework/common/runFacts';
-import { configStore, injector, stateStore } from '@/framework/renderer';
+import { configStore, injector, report, stateStore } from '@/framework/renderer';
 import { signService } from './login/services';
 import { useRootStore } from './store/root';
 
+interface ServerError {
+  resultCode: unknown;
+  resultDesc: unknown;
+}
+
+/** One call of the social-network service; the times are in milliseconds. */
+type SnsCall = [traceId: string, interfaceName: string, startTime: number, endTime: number];
+
+function reportSns(resultCode: unknown, resultDesc: unknown, [traceId, interfaceName, startTime, endTime]: SnsCall): void {
+  report('22020501', 'SNSInterface', { traceId, interfaceName, resultCode, resultDesc, delay: endTime - startTime });
+}
+
 /** Small helpers of the window pages. */
 export const RendererUtils = {
+  /** False too while messaging has tried to connect and could not. */
   isHasNetWork(): boolean {
-    return navigator.onLine;
+    const { requestIm, imLoginFlag } = getActivePinia()?.state.value.imsns ?? {};
+    return navigator.onLine && !(requestIm === 1 && imLoginFlag === 0);
   },
 
   /** Also true while no home country is known. */
@@ -52,5 +68,32 @@ export const RendererUtils = {
       userAgent: runFacts.userAgent,
       studentTotal: 0,
     };
+  },
+
+  /** The numbers belong to a success, the error to a failure. */
+  reportImportMember(
+    addType: number,
+    classId: string,
+    result: Outcome,
+    successNum?: number,
+    failedNum?: number,
+    error?: ServerError,
+  ): void {
+    const details =
+      result === 1 ? { successNum, failedNum } : error && { resultCode: error.resultCode, resultDesc: error.resultDesc };
+    report('12020602', 'ImportMember', { classId, addType, result, ...details });
+  },
+
+  reportDevEvent(pageName: string, method: string, event: string, result: unknown, role?: unknown): void {
+    report('22030101', 'DevEvent', { pageName, method, event, result, role });
+  },
+
+  reportSNSSucceed({ data }: { data: { resultCode: unknown } }, ...call: SnsCall): void {
+    reportSns(data.resultCode, 'success', call);
+  },
+
+  reportSNSFailed(error: { data?: { CException?: { errorCode: unknown; errorDesc: unknown } } }, ...call: SnsCall): void {
+    const { errorCode = '', errorDesc = '' } = error.data?.CException ?? {};
+    reportSns(errorCode, errorDesc, call);
   },
 };

@@ -60,10 +60,11 @@ describe('the sign-in view', () => {
   const signedIn = { sessionId: 'session', simpleLogin: { rtnCode: 0 } };
   const loaded = ['loaded'];
   const stopped = ['stopped'];
+  const started = ['started'];
 
   it.each<[title: string, events: unknown[][], told: unknown[][], removed: boolean]>([
     ['stays after two loads', [loaded, loaded, stopped], [], false],
-    ['stays when the second page comes late', [loaded, stopped, loaded, stopped], [], false],
+    ['stays when the second page comes late', [loaded, stopped, started], [], false],
     ['goes when loading ends too early', [loaded, stopped], [['offline', { statusCode: 'LoadFailed' }]], true],
     ['goes when the page can not be loaded', [['loadFailed', { code: -2, text: 'x' }]], [['offline', { statusCode: 'LoadFailed' }]], true],
     ['hands a session over and waits until it is taken', [loaded, ['call', 'setLoginResult', signedIn]], [['result', signedIn]], false],
@@ -74,10 +75,8 @@ describe('the sign-in view', () => {
   ])('%s', async (_title, events, expected, removed) => {
     const { frames, told, open } = viewWith();
     await open();
-    vi.useFakeTimers();
     for (const [event, ...args] of events) frames[0]!.emit(event as string, ...args);
     vi.advanceTimersByTime(2_000);
-    vi.useRealTimers();
     expect(told).toEqual(expected);
     expect(frames[0]!.removed).toBe(removed);
   });

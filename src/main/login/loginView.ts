@@ -58,7 +58,11 @@ export class LoginView {
       return;
     }
 
-    this.timer = setTimeout(() => this.fail('it takes too long'), LONGEST_LOAD);
+    const giveUpAfter = (time: number, reason: string) => {
+      clearTimeout(this.timer);
+      if (this.loads < LEAST_LOADS) this.timer = setTimeout(() => this.fail(reason), time);
+    };
+    giveUpAfter(LONGEST_LOAD, 'it takes too long');
     let frame: Frame;
     try {
       frame = await this.parts.openFrame({
@@ -80,17 +84,14 @@ export class LoginView {
     this.frame = frame;
     applyLogger({ logger: log, page: frame, label: 'loginView renderer log:' });
     frame.on('loadFailed', ({ code, text }) => this.fail(`${code} ${text}`));
+    frame.on('started', () => giveUpAfter(LONGEST_LOAD, 'it takes too long'));
     frame.on('loaded', () => {
       this.loads++;
       frame.show();
       frame.insertStyle(SHOW_PARTS).catch((error: unknown) => log.error('loginView insertCSS error', error));
-      if (this.loads >= LEAST_LOADS) clearTimeout(this.timer);
+      giveUpAfter(LONGEST_LOAD, 'it takes too long');
     });
-    frame.on('stopped', () => {
-      if (this.loads >= LEAST_LOADS) return;
-      clearTimeout(this.timer);
-      this.timer = setTimeout(() => this.fail(`loading ended after ${this.loads} pages`), TIME_TO_LEAD_ON);
-    });
+    frame.on('stopped', () => giveUpAfter(TIME_TO_LEAD_ON, `loading ended after ${this.loads} pages`));
     frame.on('newWindow', ({ address: wanted }) => this.parts.openWindow(wanted));
     frame.on('call', (_name, result) => this.take((result ?? {}) as BrowserLoginResult));
   }
