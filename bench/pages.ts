@@ -1,7 +1,7 @@
 import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
-import { connectPages, startFramework } from '@/framework/main';
+import { connectPages, flush, log, startFramework } from '@/framework/main';
 import { type AppWindow, type Runtime, startRuntime } from '@/platform/runtime/main';
 import { RESULT } from './messages';
 
@@ -24,13 +24,12 @@ export class Pages {
   static async start(options: PagesOptions = {}): Promise<Pages> {
     const userData = await mkdtemp(join(tmpdir(), 'orvane-bench-'));
     startFramework(userData);
-    const log = { info: () => undefined, warn: console.warn, error: console.error };
     const runtime = await startRuntime({
       ...options,
       userData,
       pages: join(dirname(process.argv[1]!), 'pages'),
       headless: true,
-      log,
+      log: { info: () => undefined, warn: console.warn, error: console.error },
     });
     connectPages(runtime.messages);
     runtime.server.mount(runtime.server.host, '/page/', (_request, response, name) => {
@@ -62,6 +61,9 @@ export class Pages {
 
   async close(): Promise<void> {
     await this.runtime.quit();
+    await flush();
+    // What later measures log has no folder any more.
+    log.writeTo(() => undefined);
     await rm(this.folder, { recursive: true, force: true, maxRetries: 10, retryDelay: 100 });
   }
 }
