@@ -30,7 +30,7 @@ if (major < 20 || (major === 20 && minor < 19)) {
 const lockHash = createHash('sha256').update(readFileSync(join(root, 'package-lock.json'))).digest('hex');
 const installedMark = join(root, 'node_modules', '.orvane-installed');
 if (!existsSync(installedMark) || readFileSync(installedMark, 'utf8') !== lockHash) {
-  if (!run('Installing the packages (once, a minute or two) …', 'npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error'])) {
+  if (!run('Installing the packages (once, a minute or two) …', 'npm', ['ci', '--include=dev', '--no-audit', '--no-fund', '--loglevel=error'])) {
     fail('The packages could not be installed. Is the npm registry reachable, and may this folder be written to?');
   }
   writeFileSync(installedMark, lockHash);

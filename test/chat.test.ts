@@ -1,35 +1,14 @@
-import { mkdtemp, rm } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { startService, type Service } from '../service';
+import { expect, test, vi } from 'vitest';
 import { testClient } from '../service/testing';
-import { Client } from './support/client';
+import type { Client } from './support/client';
 import { enter } from './support/signIn';
 import { snsClient } from './support/snsClient';
+import { World } from './support/world';
 
-let dataDir: string;
-let service: Service;
-const clients = new Set<Client>();
-beforeEach(async () => {
-  dataDir = await mkdtemp(join(tmpdir(), 'service-'));
-  service = await startService({ port: 0, dataDir });
-});
-afterEach(async () => {
-  await Promise.all([...clients].map((client) => client.close()));
-  clients.clear();
-  await service.close();
-  await rm(dataDir, { recursive: true });
-});
-
-async function start(userData?: string): Promise<Client> {
-  const client = await Client.start({ service: service.address, userData });
-  clients.add(client);
-  return client;
-}
+const world = new World();
 
 async function startWith(account: string): Promise<Client> {
-  const client = await start();
+  const client = await world.start();
   await enter(client, account);
   await client.see('heading', 'Messages');
   return client;
@@ -93,6 +72,11 @@ async function readBack(client: Client): Promise<string[]> {
 test('people write to each other, read back after a restart, and find what they had not sent', async () => {
   const [first, omar] = await Promise.all([startWith('lena'), startWith('omar')]);
   const notices = await hearNotices(first);
+  // Pressed once more, the button leads to the same page.
+  for (let press = 0; press < 2; press++) {
+    await (await omar.see('button', 'Contacts')).press('Enter');
+    await omar.see('button', 'Lena Brook');
+  }
   await openChat(omar, 'Lena Brook');
   const texts = Array.from({ length: 44 }, (_, at) => String(at + 1));
   for (const text of texts) await write(omar, text);
@@ -109,7 +93,7 @@ test('people write to each other, read back after a restart, and find what they 
   // Of a copied page only the text comes along.
   await first.main.evaluate(() => {
     const clipboardData = new DataTransfer();
-    clipboardData.setData('text/html', '<b onclick="alert(1)">bold</b><img class="chat__meme" data-index="1" src="x" onerror="alert(1)">');
+    clipboardData.setData('text/html', '<style>b { color: red }</style><b onclick="alert(1)">bold</b><img class="chat__meme" data-index="1" src="x" onerror="alert(1)">');
     document.activeElement!.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }));
   });
   expect(await first.main.evaluate(() => document.activeElement!.innerHTML)).toBe(
@@ -121,9 +105,8 @@ test('people write to each other, read back after a restart, and find what they 
   await openChat(first, 'Omar Fields');
   await until(async () => expect(await typed(first)).toBe('bold half a thought'));
 
-  clients.delete(first);
   await first.stop();
-  const again = await start(first.userData);
+  const again = await world.start(first);
   await again.see('heading', 'Messages');
   await openChat(again, 'Omar Fields');
   await until(async () => expect(await typed(again)).toBe('bold half a thought'));
@@ -137,11 +120,10 @@ test('a text that the service never took turns failed, and comes once when it is
   await write(lena, 'first');
   await until(async () => expect(await read(omar)).toEqual(['first']));
 
-  const port = Number(new URL(service.address).port);
-  await service.close();
+  const startAgain = await world.stopService();
   await write(lena, 'second');
   const retry = await lena.see('button', 'Retry');
-  service = await startService({ port, dataDir });
+  await startAgain();
   await until(async () => expect(await lena.main.$('[role="status"]')).toBeNull());
   await retry.press('Enter');
   await until(async () => expect(await lena.main.$('aria/Retry[role="button"]')).toBeNull());
@@ -152,7 +134,7 @@ test('a text that the service never took turns failed, and comes once when it is
 
 test('a refused privacy choice goes back and is told, and leaves the others alone', async () => {
   const client = await startWith('lena');
-  const { post } = await snsClient(service.address, await testClient(service.address).signIn('lena'));
+  const { post } = await snsClient(world.service.address, await testClient(world.service.address).signIn('lena'));
   const flags = async () => (await post('IFriend/getUserSNSInfo')).reply.userSNSInfo;
   await post('IFriend/updateUserSNSInfo', { privacySetFlags: '10101010' });
   await (await client.see('button', 'Other')).press('Enter');
@@ -161,11 +143,11 @@ test('a refused privacy choice goes back and is told, and leaves the others alon
   const isOn = () => choice!.evaluate((box) => (box as HTMLInputElement).checked);
   await until(async () => expect(await isOn()).toBe(true));
 
-  service.control.fault({ path: '/sns/SNS/client/IFriend/updateUserSNSInfo', status: 500 });
+  world.service.control.fault({ path: '/sns/SNS/client/IFriend/updateUserSNSInfo', status: 500 });
   await choice!.press('Space');
   await client.main.waitForSelector('::-p-text(Unable to change)');
   expect(await isOn()).toBe(true);
-  service.control.clearFaults();
+  world.service.control.clearFaults();
   await choice!.press('Space');
   await until(async () => expect(await flags()).toMatchObject({ privacySetFlags: '10100010' }));
 });

@@ -1,35 +1,16 @@
-import { mkdtemp, readdir, readFile, rm } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
+import { readdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { startService, type Service } from '../service';
+import { expect, test, vi } from 'vitest';
 import type { ImsnsStore } from '../src/im/renderer/store';
-import { Client } from './support/client';
+import type { Client } from './support/client';
 import { enter, signIn } from './support/signIn';
+import { World } from './support/world';
 
 const SENT = 2;
 const FAILED = 3;
 const COUNT = 500;
 
-let dataDir: string;
-let service: Service;
-const clients = new Set<Client>();
-beforeEach(async () => {
-  dataDir = await mkdtemp(join(tmpdir(), 'service-'));
-  service = await startService({ port: 0, dataDir });
-});
-afterEach(async () => {
-  await Promise.all([...clients].map((client) => client.close()));
-  clients.clear();
-  await service.close();
-  await rm(dataDir, { recursive: true });
-});
-
-async function start(userData?: string): Promise<Client> {
-  const client = await Client.start({ service: service.address, userData });
-  clients.add(client);
-  return client;
-}
+const world = new World();
 
 /** Runs in the page, with the store that its views use. */
 function inPage<Args extends unknown[], Result>(
@@ -72,7 +53,7 @@ const texts = (client: Client) =>
   );
 
 test('a thousand texts both ways, while the service restarts and a client is killed, are there once and in order', async () => {
-  let [lena, omar] = await Promise.all([start(), start()]);
+  let [lena, omar] = await Promise.all([world.start(), world.start()]);
   await enter(lena, 'lena');
   await enter(omar, 'omar');
   await Promise.all([connected(lena), connected(omar)]);
@@ -94,21 +75,19 @@ test('a thousand texts both ways, while the service restarts and a client is kil
   const third = Math.floor(COUNT / 3);
   await Promise.all([write(lena, omarId, 0, third), write(omar, lenaId, 0, third)]);
 
-  const port = Number(new URL(service.address).port);
   const writing = Promise.all([write(lena, omarId, third, third), write(omar, lenaId, third, third)]);
-  await service.close();
-  service = await startService({ port, dataDir });
+  const startAgain = await world.stopService();
+  await startAgain();
   await writing;
 
   const last = write(lena, omarId, 2 * third, COUNT - 2 * third);
   const killed = write(omar, lenaId, 2 * third, COUNT - 2 * third).catch(() => undefined);
   const newest = () => inPage(omar, (store) => Number(store.conversationListSpec[0]!.lastMessage));
   await until(async () => expect(await newest()).toBeGreaterThan(2 * third));
-  clients.delete(omar);
   await omar.kill();
   await killed;
   await last;
-  omar = await start(omar.userData);
+  omar = await world.start(omar);
   await Promise.all([connected(omar), connected(lena)]);
 
   // What failed is sent again, as people do it.
@@ -134,15 +113,14 @@ test('a thousand texts both ways, while the service restarts and a client is kil
   expect(fromOmar.length).toBeGreaterThanOrEqual(2 * third);
   expect(fromOmar).toEqual(Array.from({ length: fromOmar.length }, (_, at) => at));
 
-  clients.delete(lena);
   await lena.stop();
-  lena = await start(lena.userData);
+  lena = await world.start(lena);
   await connected(lena);
   expect(await history(lena, omarId)).toEqual(chat);
 });
 
 test('two people on one machine have histories of their own, unreadable without their keys', async () => {
-  const client = await start();
+  const client = await world.start();
   await enter(client, 'lena');
   await connected(client);
   const omarId = await idOf(client, 'Omar Fields');

@@ -26,7 +26,8 @@ CREATE TABLE IF NOT EXISTS account (
 
 CREATE TABLE IF NOT EXISTS session (
   id TEXT PRIMARY KEY,
-  user_id TEXT NOT NULL REFERENCES account
+  user_id TEXT NOT NULL REFERENCES account,
+  expires INTEGER NOT NULL
 );
 CREATE INDEX IF NOT EXISTS session_user ON session (user_id);
 

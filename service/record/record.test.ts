@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { SharedRecord, type Account, type Page } from './index';
 
 let record: SharedRecord;
@@ -106,4 +106,20 @@ test('changes are announced once they are written, and not at all when they fail
   expect(() => record.groups.create({ name: 'Nobody', managerId: lena.id, memberIds: ['1'] })).toThrow();
   expect(heard).toHaveLength(2);
   expect(record.groups.list(lena.id, {}).total).toBe(1);
+});
+
+test('a session that is used goes on, one that nobody used for thirty days has ended', () => {
+  const days = (count: number) => vi.setSystemTime(Date.now() + count * 24 * 60 * 60 * 1000);
+  vi.useFakeTimers();
+  try {
+    const id = record.sessions.open(lena.id);
+    days(29);
+    record.sessions.issueToken(record.sessions.holder(id)!);
+    days(29);
+    expect(record.sessions.holder(id)).toMatchObject({ userId: lena.id });
+    days(2);
+    expect(record.sessions.holder(id)).toBeUndefined();
+  } finally {
+    vi.useRealTimers();
+  }
 });

@@ -2,6 +2,7 @@ import { createHash, randomBytes } from 'node:crypto';
 import type { Database } from 'better-sqlite3-multiple-ciphers';
 import type { Changes } from './changes';
 
+const SESSION_LIFE = 30 * 24 * 60 * 60 * 1000;
 const TOKEN_LIFE = 60 * 60 * 1000;
 const CODE_LIFE = 5 * 60 * 1000;
 
@@ -15,7 +16,7 @@ const secret = () => randomBytes(32).toString('base64url');
 /** Only hashes are kept: who reads the database can't sign in with what it finds. */
 const hash = (text: string) => createHash('sha256').update(text).digest('base64url');
 
-/** A session lasts until it is ended; its access tokens last an hour, several at a time. */
+/** A session ends when it is ended or nobody has used it for thirty days; its access tokens last an hour, several at a time. */
 export class Sessions {
   readonly #database: Database;
   readonly #changes: Changes;
@@ -29,22 +30,25 @@ export class Sessions {
   /** A new session's id, which is its secret. */
   open(userId: string): string {
     const id = secret();
-    this.#database.prepare('INSERT INTO session (id, user_id) VALUES (?, ?)').run(hash(id), userId);
+    const expires = Date.now() + SESSION_LIFE;
+    this.#database.prepare('INSERT INTO session (id, user_id, expires) VALUES (?, ?, ?)').run(hash(id), userId, expires);
     return id;
   }
 
   holder(sessionId: string): Holder | undefined {
     return this.#database
-      .prepare<[string], Holder>('SELECT user_id AS userId, id AS session FROM session WHERE id = ?')
-      .get(hash(sessionId));
+      .prepare<[string, number], Holder>('SELECT user_id AS userId, id AS session FROM session WHERE id = ? AND expires > ?')
+      .get(hash(sessionId), Date.now());
   }
 
   issueToken({ session }: Holder): string {
     const token = secret();
-    this.#database.prepare('DELETE FROM access_token WHERE expires <= ?').run(Date.now());
+    const now = Date.now();
+    for (const table of ['access_token', 'session']) this.#database.prepare(`DELETE FROM ${table} WHERE expires <= ?`).run(now);
+    this.#database.prepare('UPDATE session SET expires = ? WHERE id = ?').run(now + SESSION_LIFE, session);
     this.#database
       .prepare('INSERT INTO access_token (id, session_id, expires) VALUES (?, ?, ?)')
-      .run(hash(token), session, Date.now() + TOKEN_LIFE);
+      .run(hash(token), session, now + TOKEN_LIFE);
     return token;
   }
 
@@ -53,7 +57,7 @@ export class Sessions {
     return this.#database
       .prepare<[string, number], Holder>(
         `SELECT session.user_id AS userId, session.id AS session
-         FROM access_token JOIN session ON session.id = session_id WHERE access_token.id = ? AND expires > ?`,
+         FROM access_token JOIN session ON session.id = session_id WHERE access_token.id = ? AND access_token.expires > ?`,
       )
       .get(hash(accessToken), Date.now());
   }

@@ -105,10 +105,11 @@ function startMessaging({ eventBus, i18n, injector, registerTab, router, store: 
   registerTab('OV_Message', '/im', 'message', { weight: 80 });
   router.addRoute({
     path: '/contact',
-    name: 'contact',
     component: () => import('./contactList/ContactPage.vue'),
-    beforeEnter: ({ path }) => (path === '/contact' && !isMinor(root.userInfo.ageGroupFlag) ? '/myContact' : true),
-    children: [{ path: '/myContact', name: 'MyContact', component: () => import('./contactList/MyContact.vue') }],
+    children: [
+      { path: '', name: 'contact', components: {}, beforeEnter: () => isMinor(root.userInfo.ageGroupFlag) || '/myContact' },
+      { path: '/myContact', name: 'MyContact', component: () => import('./contactList/MyContact.vue') },
+    ],
   });
   registerTab('OV_Contact', '/contact', 'contact', { weight: 70 });
   injector.register(IM_SERVICE, messaging);

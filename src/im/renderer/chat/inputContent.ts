@@ -2,6 +2,7 @@ import { codeToEmotion, emotionCodes, emotionPicture } from '@/common/emotion';
 
 const BLOCKS = 'ADDRESS ARTICLE BLOCKQUOTE DIV DL DT DD FOOTER H1 H2 H3 H4 H5 H6 HEADER LI OL P PRE SECTION TABLE TR UL';
 const isBlock = new Set(BLOCKS.split(' '));
+const isUnseen = new Set(['SCRIPT', 'STYLE', 'TEMPLATE', 'TITLE']);
 
 /** The text of what stands in a box or a copied piece of a page: lines, and the codes of emoji. */
 export function wireText(content: Node): string {
@@ -19,9 +20,10 @@ export function wireText(content: Node): string {
   const visit = (node: Node): void => {
     if (node instanceof Text) {
       if (node.data) write(node.data.replaceAll('\u00a0', ' '));
-    } else if (node instanceof Element) {
+    } else if (node instanceof Element && !isUnseen.has(node.nodeName)) {
       if (node.nodeName === 'BR') return write('\n');
       if (node.nodeName === 'IMG') return write(node.matches('.chat__meme') ? emotionCodes(Number(node.getAttribute('data-index'))) : ' ');
+      if (node.matches('td + td, th + td, th + th')) write('\t');
       if (isBlock.has(node.nodeName)) isEnded = true;
       node.childNodes.forEach(visit);
       if (isBlock.has(node.nodeName)) isEnded = true;

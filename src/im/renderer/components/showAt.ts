@@ -5,8 +5,10 @@ export function showAt(popover: HTMLElement, x: number, y: number): void {
   popover.showPopover();
   const { offsetWidth, offsetHeight } = popover;
   const start = getComputedStyle(popover).direction === 'rtl' ? x - offsetWidth : x;
-  popover.style.left = `${Math.max(EDGE, Math.min(start, innerWidth - offsetWidth - EDGE))}px`;
-  popover.style.top = `${Math.max(EDGE, Math.min(y, innerHeight - offsetHeight - EDGE))}px`;
+  const left = Math.max(EDGE, Math.min(start, innerWidth - offsetWidth - EDGE));
+  const top = Math.max(EDGE, Math.min(y, innerHeight - offsetHeight - EDGE));
+  // The browser's own style ties it to all four sides, of which the right one wins where lines run to the left.
+  popover.style.inset = `${top}px auto auto ${left}px`;
 }
 
 /** The same beside an element, towards the end of the line. */

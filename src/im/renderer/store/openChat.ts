@@ -38,7 +38,6 @@ export function openChat(list: ConversationList, session: () => Session) {
   const currntGroups = shallowRef<Readonly<CurrentGroup>>(noGroup());
   const currentGrpManagerUID = ref('');
   const encrypted = shallowReactive(new Map<string, boolean>());
-  const people = computed(() => new Map(currntGroups.value.chatMembers.map((member) => [member.user_id, member])));
 
   const windows = () => [...new Set([messageWindow.value, opening])].filter((each) => each !== undefined);
 
@@ -111,14 +110,11 @@ export function openChat(list: ConversationList, session: () => Session) {
     /** The open conversation is encrypted from end to end. */
     isEncrypt: computed(() => encrypted.get(currentChatId.value) ?? false),
     isEncrypted,
-    /** Name and picture of somebody who writes in the open chat; nothing for who isn't in it any more. */
-    personOf: (userId: string): GroupMemberRecord | undefined => people.value.get(userId),
 
     openConversation,
     leaveConversation,
     /** Reads the next older messages of the open chat. */
     readOlder: async () => messageWindow.value?.readOlder(),
-    markRead,
     refreshCurrentGroup,
 
     sendCurrentChatIdToIM: (conversationId: string) => void (currentChatId.value = conversationId),

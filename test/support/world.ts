@@ -1,0 +1,41 @@
+import { mkdtemp, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach } from 'vitest';
+import { startService, type Service } from '../../service';
+import { Client } from './client';
+
+/** For each test of a file a service of its own, and the clients that the test starts; both end with it. */
+export class World {
+  service!: Service;
+  #dataDir!: string;
+  readonly #clients = new Set<Client>();
+
+  constructor() {
+    beforeEach(async () => {
+      this.#dataDir = await mkdtemp(join(tmpdir(), 'service-'));
+      this.service = await startService({ port: 0, dataDir: this.#dataDir });
+    });
+    afterEach(async () => {
+      await Promise.all([...this.#clients].map((client) => client.close()));
+      this.#clients.clear();
+      await this.service.close();
+      await rm(this.#dataDir, { recursive: true });
+    });
+  }
+
+  /** `earlier`: one that has ended, whose folder the new one goes on with. */
+  async start(earlier?: Client): Promise<Client> {
+    if (earlier) this.#clients.delete(earlier);
+    const client = await Client.start({ service: this.service.address, userData: earlier?.userData });
+    this.#clients.add(client);
+    return client;
+  }
+
+  /** Stops the service; what comes back starts it again where it was. */
+  async stopService(): Promise<() => Promise<void>> {
+    const port = Number(new URL(this.service.address).port);
+    await this.service.close();
+    return async () => void (this.service = await startService({ port, dataDir: this.#dataDir }));
+  }
+}
