@@ -1,4 +1,6 @@
 import { report } from '@/framework/common/reporter';
+import { runFacts } from '@/framework/common/runFacts';
+import { stateStore } from '@/framework/common/stores';
 
 /** 1 success, 2 failure. */
 export type Outcome = 1 | 2;
@@ -9,17 +11,8 @@ interface Timed {
   result: Outcome;
 }
 
-interface OnlineTime {
-  /** Encrypted, as the state keeps it. */
-  UPID?: string;
-  /** The controller's start, in milliseconds since 1970, as digits. */
-  entryTime?: string;
-  exitTime: number;
-  /** 1 the window was closed, 2 the person has signed out. */
-  operType: 1 | 2;
-}
-
 interface LoginInfo {
+  /** Encrypted, as the state keeps it. */
   UPID?: string;
   UUID: string;
   appVersion: string;
@@ -42,7 +35,13 @@ export const usageEvents = {
   reportLoginInfo: ({ UPID, UUID, appVersion, deviceType, country }: LoginInfo) =>
     report('660010301', 'loginInfo', { UPID, UUID, app_version: appVersion, device_type: deviceType, country }),
   reportAddDevice: (body: { UUID: string }) => report('660010302', 'addDevice', { ...body }),
-  reportOnlineTime: ({ UPID, entryTime, exitTime, operType }: OnlineTime) =>
-    report('660010401', 'onlineTime', { UPID, entry_time: entryTime, exit_time: exitTime, oper_type: operType }),
+  /** How long the application has run: 1 when a window was closed, 2 when the person has signed out. */
+  reportOnlineTime: (operType: 1 | 2) =>
+    report('660010401', 'onlineTime', {
+      UPID: stateStore().getItem('account.userAccountId'),
+      entry_time: runFacts.startTime,
+      exit_time: Date.now(),
+      oper_type: operType,
+    }),
   reportOpenBeauty: (body: { beautyMode: 'open' | 'close' }) => report('661310001', 'openBeauty', { ...body }),
 };

@@ -1,7 +1,7 @@
 import { MAIN_EVENTS, WINDOW_KIND } from '@/common/messages';
 import { sysConfig } from '@/common/sysConfig';
 import { usageEvents } from '@/common/usageEvents';
-import { handOver, scopedLogger, stateStore } from '@/framework/main';
+import { handOver, scopedLogger } from '@/framework/main';
 import { channel } from '@/platform/runtime/common/channel';
 import type { AppWindow, Sender } from '@/platform/runtime/main';
 import type { Application } from './application';
@@ -68,7 +68,7 @@ export function installWindowHandler(app: Application): void {
   messages.on(MAIN_EVENTS.MINIMISE, ({ window }) => window.minimise());
   messages.on(MAIN_EVENTS.CLOSE, (sender) => {
     if (isMain(sender)) sender.window.close();
-    else reportOnlineTime();
+    else usageEvents.reportOnlineTime(1);
   });
   messages.answer(MAIN_EVENTS.IS_MAIN_WINDOW, isMain);
   messages.on(MAIN_EVENTS.REPORT_MAXIMISED, (sender, replyName) => {
@@ -79,15 +79,6 @@ export function installWindowHandler(app: Application): void {
 }
 
 function closeToTray(window: AppWindow): void {
-  reportOnlineTime();
+  usageEvents.reportOnlineTime(1);
   window.hide();
-}
-
-function reportOnlineTime(): void {
-  usageEvents.reportOnlineTime({
-    UPID: stateStore().getItem('account.userAccountId'),
-    entryTime: process.env.START_TIME,
-    exitTime: Date.now(),
-    operType: 1,
-  });
 }

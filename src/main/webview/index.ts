@@ -1,5 +1,5 @@
 import { WEBVIEW, type WebviewNotice, type WebviewParams } from '@/common/webview';
-import type { Frame, Page } from '@/platform/runtime/main';
+import type { AppWindow, Frame, Page } from '@/platform/runtime/main';
 import type { Application } from '../application';
 import { uploadLogs } from '../logUpload';
 
@@ -32,13 +32,12 @@ function answersOf(params: WebviewParams): Record<string, unknown> {
  */
 export function installWebviews({ runtime }: Application): void {
   const { messages, userData } = runtime;
-  const frames = new Map<string, Promise<Frame>>();
-  const keyOf = (page: Page, element: string) => `${page.id}:${element}`;
-  const change = (page: Page, element: string, work: (frame: Frame) => void) =>
-    void frames.get(keyOf(page, element))?.then(work, () => undefined);
+  /** By the elements that they fill; they go with their window. */
+  const frames = new WeakMap<AppWindow, Map<string, Promise<Frame>>>();
+  const change = ({ window }: Page, element: string, work: (frame: Frame) => void) =>
+    void frames.get(window)?.get(element)?.then(work, () => undefined);
 
   messages.answer(WEBVIEW.OPEN, async (page, element, title, params) => {
-    const key = keyOf(page, element);
     const { srcUrl = '', userAgent, _openner } = params;
     const opening = page.window.openFrame({
       address: srcUrl,
@@ -54,8 +53,7 @@ export function installWebviews({ runtime }: Application): void {
         isOpen: true,
       },
     });
-    frames.set(key, opening);
-    page.window.once('closed', () => frames.delete(key));
+    frames.set(page.window, (frames.get(page.window) ?? new Map()).set(element, opening));
     const frame = await opening;
     listen(frame, (...notice) => page.send(WEBVIEW.NOTICE, element, notice));
     frame.show();
@@ -64,7 +62,7 @@ export function installWebviews({ runtime }: Application): void {
   messages.on(WEBVIEW.BACK, (page, element) => change(page, element, (frame) => frame.goBack()));
   messages.on(WEBVIEW.CLOSE, (page, element) => {
     change(page, element, (frame) => frame.remove());
-    frames.delete(keyOf(page, element));
+    frames.get(page.window)?.delete(element);
   });
 }
 

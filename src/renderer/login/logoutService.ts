@@ -1,11 +1,12 @@
 import type { Endpoints } from '@/common/login/endpoints';
 import type { MainLogoutService } from '@/common/login/services';
+import { usageEvents } from '@/common/usageEvents';
 import { ACCOUNT } from '@/framework/common/account';
 import { serviceKey, type Remote } from '@/framework/common/service';
 import { eventBus, injector, scopedLogger, stateStore } from '@/framework/renderer';
 import { useAccountStore } from '../store/account';
 import { useRootStore } from '../store/root';
-import { reportLogOut, reportOnlineTime } from './usageEvents';
+import { reportLogOut } from './usageEvents';
 
 const log = scopedLogger('logout.renderer');
 
@@ -33,7 +34,7 @@ export class LogoutService {
   private async leave(): Promise<void> {
     log.info('Start logout');
     try {
-      reportOnlineTime();
+      usageEvents.reportOnlineTime(2);
       await this.logoutServer();
     } catch (error) {
       log.error('Logout server: ', error);

@@ -33,9 +33,13 @@ export async function prepareUpdate(program: string, { file, sha512 }: UpdatePac
   }
 }
 
-/** Puts the prepared update in the program's place: all of it or, when that fails, nothing. */
+/**
+ * Puts the prepared update in the program's place: all of it or, when that fails, nothing. Should the way back fail too,
+ * the folders that had to go are kept: they are the only ones.
+ */
 export async function swapIn(program: string): Promise<void> {
   const [coming, going] = [join(program, NEW), join(program, OLD)];
+  const clear = () => Promise.all([coming, going].map((folder) => rm(folder, { recursive: true, force: true })));
   await rm(going, { recursive: true, force: true });
   await mkdir(going);
   const undo: (() => Promise<void>)[] = [];
@@ -51,9 +55,8 @@ export async function swapIn(program: string): Promise<void> {
     }
   } catch (error) {
     for (const back of undo) await back();
+    await clear();
     throw error;
-  } finally {
-    await rm(coming, { recursive: true, force: true });
-    await rm(going, { recursive: true, force: true });
   }
+  await clear();
 }
