@@ -1,0 +1,143 @@
+import type { Dispose } from '@/platform/runtime/common/channel';
+
+/**
+ * The parts of the media layer, which know neither meetings nor lessons. Whoever opens one closes it:
+ * `openDevices(log)`, `openCamera(log)`, `openMicrophone(log)`, `openViews()` and `openMesh(options)`, each in the file of its
+ * name. `Conference` and `LiveCast` are put together from them.
+ */
+
+export interface MediaLogger {
+  info(...values: unknown[]): void;
+  error(...values: unknown[]): void;
+}
+
+/**
+ * One track that comes, changes and goes: of a microphone, a camera, a shared screen, an effect over one of them, or of what
+ * a peer sends.
+ */
+export interface Source {
+  /** None while it is off, or while nothing arrives. */
+  readonly track: MediaStreamTrack | undefined;
+  /** What a picture needs at its best; none where the browser may decide. */
+  readonly profile?: VideoProfile;
+  /** Told whenever `track` or `profile` has become another. */
+  onChange(listener: () => void): Dispose;
+}
+
+export interface VideoProfile {
+  width: number;
+  height: number;
+  frameRate: number;
+  /** Thousand bits a second. */
+  bitrate: number;
+}
+
+export interface Device {
+  id: string;
+  name: string;
+}
+
+/** The computer's devices, the default one first. The lists follow what is plugged in and out; they are new ones each time. */
+export interface Devices {
+  /** The lists are there. They are empty before, and stay so where there is nothing. */
+  readonly ready: Promise<void>;
+  readonly cameras: readonly Device[];
+  readonly microphones: readonly Device[];
+  readonly speakers: readonly Device[];
+  onChange(listener: () => void): Dispose;
+  close(): void;
+}
+
+/** There is no such device; another program has it; this one may not use it; anything else. */
+export type CaptureFailure = 'missing' | 'busy' | 'refused' | 'failed';
+
+/** A microphone or a camera. It is off at first. A device that is pulled out gives way to another one, or it goes off. */
+export interface Capture extends Source {
+  /** What the person wants; `track` follows as soon as the device gives something. */
+  readonly isOn: boolean;
+  /** Answers when it is on, or off again meanwhile. After a failure it is off. */
+  turnOn(): Promise<CaptureFailure | undefined>;
+  turnOff(): void;
+  /** Takes this device, at once if it is on. Without it, or while it isn't plugged in, the default one serves. */
+  choose(deviceId: string | undefined): void;
+  close(): void;
+}
+
+/** Its device is free, and its light out, while it is off. */
+export interface Camera extends Capture {
+  readonly profile: VideoProfile;
+  /** Changes the running picture too. It begins with 640 × 360. */
+  setProfile(profile: VideoProfile): void;
+}
+
+/** `cover` fills the place and cuts the edges; `contain` shows the whole picture. */
+export type ContentMode = 'cover' | 'contain';
+
+/** Pictures in elements of the page. A source may be shown in several places, and before it has a track. */
+export interface Views {
+  /** The view becomes the place's last child. A place that shows this source already takes the options only. */
+  show(source: Source, place: HTMLElement, options?: { mode?: ContentMode; isMirrored?: boolean }): void;
+  /** Of all its views. */
+  setMode(source: Source, mode: ContentMode): void;
+  /** Removes the source's view from the place, or from all of them. */
+  remove(source: Source, place?: HTMLElement): void;
+  close(): void;
+}
+
+/**
+ * A page at the other end. Both uids are decimal texts; no two streams of a mesh share one. Whoever joins anew, after a
+ * reload too, comes with new ones.
+ */
+export interface Peer {
+  /** Names the peer itself, and its camera and microphone. */
+  uid: string;
+  /** Its shared screen. */
+  shareUid: string;
+}
+
+/** What a viewer gets of a picture. */
+export type Quality = 'none' | 'low' | 'high';
+
+export interface MeshEvents {
+  /** The first picture of a camera or screen is there, or it has another size. */
+  size: [uid: string, width: number, height: number];
+  /** The peer has switched this camera or screen off, or is gone. */
+  went: [uid: string];
+  /** Nothing has come from the peer for some seconds. The mesh goes on trying until the peer is removed. */
+  lost: [uid: string];
+  /** The first connection to the peer, or one after `lost`. */
+  connected: [uid: string];
+}
+
+export interface MeshOptions {
+  /** The own page's `Peer.uid`. */
+  uid: string;
+  /** What all peers get. The mesh follows their tracks; it never stops them. */
+  sources: { microphone: Source; camera: Source; screen?: Source };
+  /**
+   * The line: hands a signal to a peer's `receive`. Signals of one page to another arrive in order or not at all. A text of
+   * some kilobytes.
+   */
+  send(uid: string, signal: string): void;
+  iceServers?: RTCIceServer[];
+  log: MediaLogger;
+}
+
+/**
+ * Connections from page to page, one for each peer. Both pages add each other, in any order; neither needs to know who was
+ * there first. Sound is played by itself. Media goes on while the line is cut.
+ */
+export interface Mesh {
+  /** Has to come before the peer's first signal is handed over: signals of strangers are ignored. */
+  add(peer: Peer): void;
+  remove(uid: string): void;
+  receive(uid: string, signal: string): void;
+  /** Signals may have been lost: peers that aren't connected are tried again at once. */
+  resume(): void;
+  /** A peer's camera or screen, for `Views`; there from `add` to `remove`. */
+  picture(uid: string): Source | undefined;
+  /** Pictures come in low quality until another one is asked for; the high one is as the sender's `VideoProfile` says. */
+  want(uid: string, quality: Quality): void;
+  on<E extends keyof MeshEvents>(event: E, listener: (...args: MeshEvents[E]) => void): Dispose;
+  close(): void;
+}
