@@ -123,6 +123,14 @@ describe('the updater', () => {
     await download('onUpdateDownloaded');
   });
 
+  it('gives up a package that stays shorter than its description', async () => {
+    let requests = 0;
+    answer = (_request, response, content) => (requests++, response.end(content.subarray(0, 200_000)));
+    await download('onError');
+    expect(heard.at(-1)).toEqual(['onError', { message: expect.stringContaining('after 200000 of') }]);
+    expect(requests).toBe(4);
+  });
+
   it.each([
     ['that has begun', 'onDownloadProgress'],
     ['that the server hasn’t answered yet', 'asked'],
