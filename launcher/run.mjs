@@ -2,7 +2,7 @@
 // on a fresh machine there is nothing else yet: it brings the packages and the build, then hands over to them.
 import { spawnSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
-import { existsSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
+import { existsSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { fileURLToPath, pathToFileURL } from 'node:url';
 
@@ -26,11 +26,13 @@ if (major < 20 || (major === 20 && minor < 19)) {
   fail(`Orvane needs Node.js ${engines.node}; this is ${process.versions.node}. Please install a newer one from your system or nodejs.org.`);
 }
 
-// Packages: again whenever the lock file changed since they were installed.
+// Packages: again whenever the lock file changed since they were installed. Those that are there already stay.
 const lockHash = createHash('sha256').update(readFileSync(join(root, 'package-lock.json'))).digest('hex');
 const installedMark = join(root, 'node_modules', '.orvane-installed');
 if (!existsSync(installedMark) || readFileSync(installedMark, 'utf8') !== lockHash) {
-  if (!run('Installing the packages (once, a minute or two) …', 'npm', ['ci', '--include=dev', '--no-audit', '--no-fund', '--loglevel=error'])) {
+  const command = existsSync(join(root, 'node_modules')) ? 'install' : 'ci';
+  rmSync(installedMark, { force: true });
+  if (!run('Installing the packages (a minute or two for the first time) …', 'npm', [command, '--include=dev', '--no-audit', '--no-fund', '--loglevel=error'])) {
     fail('The packages could not be installed. Is the npm registry reachable, and may this folder be written to?');
   }
   writeFileSync(installedMark, lockHash);
