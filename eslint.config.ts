@@ -1,23 +1,42 @@
 import js from '@eslint/js';
-import type { Linter } from 'eslint';
+import { createTypeScriptImportResolver } from 'eslint-import-resolver-typescript';
+import { importX } from 'eslint-plugin-import-x';
 import vue from 'eslint-plugin-vue';
 import globals from 'globals';
 import tseslint from 'typescript-eslint';
 
-const FEATURES = ['im', 'conference', 'classroom', 'team'];
+const FEATURES = ['im', 'conference', 'classroom'];
 
-/** Who may not import whom. The compiler's projects keep the two processes apart; this keeps the layers. */
-function border(files: string[], forbidden: string[], message: string): Linter.Config {
-  return {
-    files,
-    rules: {
-      'no-restricted-imports': [
-        'error',
-        { patterns: [{ regex: `^@/(${forbidden.join('|')})(/|$)`, message }] },
-      ],
-    },
-  };
-}
+/** Each folder of `src` with those that it may import beside itself. */
+const MAY_IMPORT: Record<string, string[]> = {
+  platform: [],
+  framework: ['platform'],
+  langs: ['platform', 'framework'],
+  common: ['platform', 'framework', 'langs', 'static'],
+  main: ['platform', 'framework', 'langs', 'common'],
+  renderer: ['platform', 'framework', 'langs', 'common'],
+  ...Object.fromEntries(FEATURES.map((name) => [name, ['platform', 'framework', 'langs', 'common', 'main', 'renderer']])),
+};
+
+/** The files by which controller and window load the features. */
+const ENTRIES: Record<string, string[]> = {
+  main: [...FEATURES.map((name) => `${name}/main/index.ts`), 'im/main/imageViewer.ts'],
+  renderer: [...FEATURES.map((name) => `${name}/renderer/index.ts`), 'im/renderer/imageViewer/index.ts'],
+};
+
+const layers = Object.entries(MAY_IMPORT).map(([folder, others]) => ({
+  target: `src/${folder}`,
+  from: 'src',
+  except: [folder, ...others, ...(ENTRIES[folder] ?? [])],
+  message: `${folder} may import ${others.join(', ') || 'nothing else of the application'}.`,
+}));
+
+/** Whatever the folder: controller and page meet by messages, and `common` runs in both. */
+const processes = [
+  { target: 'src/**/main/**', from: 'src/**/renderer/**', message: 'The controller never reaches a page but by messages.' },
+  { target: 'src/**/renderer/**', from: 'src/**/main/**', message: 'A page never reaches the controller but by messages.' },
+  { target: 'src/**/common/**', from: ['src/**/main/**', 'src/**/renderer/**'], message: 'What both processes share needs neither.' },
+];
 
 export default tseslint.config(
   { ignores: ['dist', '.cache', 'node_modules', 'coverage'] },
@@ -43,17 +62,15 @@ export default tseslint.config(
       'vue/require-default-prop': 'off',
     },
   },
-  border(['src/platform/**'], ['(?!platform/).*'], 'The platform knows nothing of the application.'),
-  border(['src/framework/**'], ['(?!platform/|framework/).*'], 'The framework stands on the platform alone.'),
-  border(['src/langs/**'], ['common', 'main', 'renderer', ...FEATURES], 'The texts stand on framework and platform.'),
-  border(['src/common/**'], ['main', 'renderer', ...FEATURES], 'Common code knows neither process nor features.'),
-  border(['src/main/**'], ['renderer'], 'The controller never reaches a page.'),
-  border(['src/renderer/**'], ['main'], 'A page never reaches the controller but by messages.'),
-  ...FEATURES.map((feature) =>
-    border(
-      [`src/${feature}/**`],
-      FEATURES.filter((other) => other !== feature),
-      'Features meet through the registry, the event bus and the injector.',
-    ),
-  ),
+  {
+    files: ['src/**'],
+    plugins: { 'import-x': importX },
+    settings: { 'import-x/resolver-next': [createTypeScriptImportResolver({ project: 'tsconfig.base.json' })] },
+    rules: { 'import-x/no-restricted-paths': ['error', { zones: [...layers, ...processes] }] },
+  },
+  {
+    // A test may run both sides.
+    files: ['src/**/*.test.ts', 'src/**/testing.ts'],
+    rules: { 'import-x/no-restricted-paths': ['error', { zones: layers }] },
+  },
 );
