@@ -42,7 +42,6 @@ it('has the features as tabs, the settings last and folded away, and counts what
   await client.click('button', 'LOG OUT');
   await client.see('button', 'LOG IN');
   expect(await client.main.$('nav')).toBeNull();
-  await client.main.waitForSelector('.el-loading-mask', { hidden: true });
   await client.click('button', 'LOG IN');
   await signIn(client, 'lena');
   await client.see('button', 'Settings');

@@ -105,13 +105,6 @@ export class Client {
 
   async click(role: string, name: string, page: Page | Frame = this.main): Promise<void> {
     const element = await this.see(role, name, page);
-    // A dialog or a loading mask may still be fading over it, and would take the click.
-    const isFree = (target: Element) => {
-      const { x, y, width, height } = target.getBoundingClientRect();
-      const cover = document.elementFromPoint(x + width / 2, y + height / 2)?.closest('.el-overlay, .el-loading-mask');
-      return !cover || cover.contains(target);
-    };
-    await page.waitForFunction(isFree, { timeout: 10_000 }, element);
     await element.click().catch((error: Error) => {
       // The press may close its own window before the button is let go.
       if (error.name !== 'TargetCloseError') throw error;
