@@ -58,8 +58,8 @@ export interface Capture extends Source {
   /** Answers when it is on, or off again meanwhile. After a failure it is off. */
   turnOn(): Promise<CaptureFailure | undefined>;
   turnOff(): void;
-  /** Takes this device, at once if it is on. Without it, or while it isn't plugged in, the default one serves. */
-  choose(deviceId: string | undefined): void;
+  /** Takes this device, at once if it is on. Without it, or when it isn't plugged in, the default one serves. */
+  choose(deviceId: string | undefined): Promise<CaptureFailure | undefined>;
   close(): void;
 }
 
@@ -75,7 +75,7 @@ export type ContentMode = 'cover' | 'contain';
 
 /** Pictures in elements of the page. A source may be shown in several places, and before it has a track. */
 export interface Views {
-  /** The view becomes the place's last child. A place that shows this source already takes the options only. */
+  /** A new view becomes the place's last child; where one of this source stands already, it takes the options. */
   show(source: Source, place: HTMLElement, options?: { mode?: ContentMode; isMirrored?: boolean }): void;
   /** Of all its views. */
   setMode(source: Source, mode: ContentMode): void;

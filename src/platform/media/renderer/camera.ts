@@ -1,0 +1,23 @@
+import { DeviceCapture } from './capture';
+import type { Camera, MediaLogger, VideoProfile } from './types';
+
+class DeviceCamera extends DeviceCapture implements Camera {
+  profile: VideoProfile = { width: 640, height: 360, frameRate: 15, bitrate: 500 };
+
+  setProfile(profile: VideoProfile): void {
+    this.profile = profile;
+    if (this.track) {
+      this.track.applyConstraints(this.constraints()).catch((error) => this.log.error('The camera keeps its size:', error));
+      this.changed();
+    } else {
+      void this.renew();
+    }
+  }
+
+  protected constraints(): MediaTrackConstraints {
+    const { width, height, frameRate } = this.profile;
+    return { width, height, frameRate };
+  }
+}
+
+export const openCamera = (log: MediaLogger): Camera => new DeviceCamera(log, 'video');

@@ -1,0 +1,71 @@
+import { Events } from '@/platform/runtime/common/events';
+import type { Mesh, MeshEvents, MeshOptions, Source } from '../types';
+import { Link } from './link';
+import { RemotePicture } from './picture';
+
+interface Member {
+  link: Link;
+  /** Camera and screen, as in `uids`. */
+  pictures: readonly [RemotePicture, RemotePicture];
+  uids: readonly [string, string];
+}
+
+export function openMesh({ uid: own, send, ...options }: MeshOptions): Mesh {
+  const events = new Events<MeshEvents>(reportError);
+  const members = new Map<string, Member>();
+
+  /** Whose picture it is, and whether the camera's or the screen's. */
+  function find(uid: string): [Member, 0 | 1] | [] {
+    for (const member of members.values()) {
+      const place = member.uids.indexOf(uid);
+      if (place !== -1) return [member, place as 0 | 1];
+    }
+    return [];
+  }
+
+  const pictureOf = (uid: string) =>
+    new RemotePicture(
+      (width, height) => events.emit('size', uid, width, height),
+      () => events.emit('went', uid),
+    );
+
+  const remove = (uid: string) => {
+    members.get(uid)?.link.close();
+    members.delete(uid);
+  };
+
+  return {
+    add({ uid, shareUid }) {
+      remove(uid);
+      const pictures = [pictureOf(uid), pictureOf(shareUid)] as const;
+      const link = new Link({
+        ...options,
+        pictures,
+        isCaller: own < uid,
+        send: (signal) => send(uid, signal),
+        connected: () => events.emit('connected', uid),
+        lost: () => events.emit('lost', uid),
+      });
+      members.set(uid, { link, pictures, uids: [uid, shareUid] });
+    },
+    remove,
+    receive(uid, signal) {
+      members.get(uid)?.link.receive(signal);
+    },
+    resume() {
+      for (const { link } of members.values()) if (!link.isConnected) link.call();
+    },
+    picture(uid): Source | undefined {
+      const [member, place] = find(uid);
+      return member?.pictures[place!];
+    },
+    want(uid, quality) {
+      const [member, place] = find(uid);
+      member?.link.want(place!, quality);
+    },
+    on: (event, listener) => events.on(event, listener),
+    close() {
+      for (const uid of [...members.keys()]) remove(uid);
+    },
+  };
+}
