@@ -1,8 +1,9 @@
 import { serviceKey } from '@/framework/common/service';
+import { MAIN_WINDOW } from '@/framework/common/windows';
 import { channel } from '@/platform/runtime/common/channel';
 
 /** What a page has measured. */
-export const RESULT = channel<[values: Record<string, number>]>('bench-result');
+export const RESULT = channel<[values: Record<string, number>]>('bench-result', MAIN_WINDOW);
 
 /** The least that a service can do. */
-export const ECHO = serviceKey<{ echo(text: string): string }>('bench-echo');
+export const ECHO = serviceKey<{ echo(text: string): string }>('bench-echo', MAIN_WINDOW);

@@ -1,6 +1,7 @@
 import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
+import { WINDOW_KIND } from '@/framework/common/windows';
 import { connectPages, flush, log, startFramework } from '@/framework/main';
 import { type AppWindow, type Runtime, startRuntime } from '@/platform/runtime/main';
 import { RESULT } from './messages';
@@ -53,7 +54,7 @@ export class Pages {
       await this.#window.load(path);
     } else {
       const size = { width: 800, height: 600 };
-      this.#window = await this.runtime.openWindow({ kind: 'bench', path, ...size, handOver: () => handed });
+      this.#window = await this.runtime.openWindow({ kind: WINDOW_KIND.MAIN, path, ...size, handOver: () => handed });
       this.#window.on('console', ({ level, text }) => level === 3 && console.error(text));
     }
     return result;

@@ -80,6 +80,41 @@ it('opens each window once, with what it was asked to show, and frees everything
   await gone('/classroomWindow');
 });
 
+it('lets a window do what its kind does, and nothing else', async () => {
+  const [room, viewer] = await Promise.all([ROOM, VIEWER].map((route) => client.window(route)));
+  // Their own start has asked for nothing that they may not have.
+  expect(client.log).not.toContain('refused');
+
+  const call = async (page: Page, service: string, member: string, ...args: unknown[]) =>
+    (await runtimeOf(page)).evaluate(
+      (line, name, method, values) =>
+        line.ask({ name } as Channel<unknown[]>, [[name, -1, 'invoke', method], values]).then(
+          () => 'done',
+          ({ code }: { code: string }) => code,
+        ),
+      service,
+      member,
+      args,
+    );
+  for (const [page, service, member, ...args] of [
+    [viewer, 'orvane-account', 'getAccountInfo'],
+    [viewer, 'state-store', 'setItem', 'my', 5],
+    [viewer, 'state-store', 'setStore', 5],
+    [viewer, 'stored-value-cipher', 'tranDecrypt', ''],
+    [viewer, 'app-updater', 'checkUpdates', 'base'],
+    [room, 'state-store', 'setStore', 5],
+    [room, 'app-updater', 'checkUpdates', 'base'],
+    [room, 'message-database', 'queryAllUsers'],
+    [client.main, 'app-updater', 'setFeedURL', 'http://127.0.0.1:1/'],
+  ] as [Page, string, string, ...unknown[]][]) {
+    expect([service, member, await call(page!, service, member, ...args)]).toEqual([service, member, 'REFUSED']);
+  }
+  await send(viewer!, MAIN_EVENTS.EXIT);
+  await vi.waitFor(() => expect(client.log).toContain('refused message "exit"'));
+  expect(await call(viewer!, 'config-store', 'getStore')).toBe('done');
+  expect(await call(client.main, 'state-store', 'getStore')).toBe('done');
+});
+
 it('keeps a meeting open until its page lets it go', async () => {
   const room = await client.window(ROOM);
   const refusal = { closeType: 'wait', value: '2' } as const;

@@ -1,3 +1,4 @@
+import { MAIN_WINDOW } from '@/framework/common/windows';
 import { channel } from '@/platform/runtime/common/channel';
 
 /** What a crashed page has left. */
@@ -31,7 +32,7 @@ export interface CrashPageTexts {
 type Choice = [choice: { getFile: string }];
 
 export const CRASH_PAGE = {
-  TEXTS: channel<[], CrashPageTexts>('crash-texts'),
-  RESTART: channel<Choice>('crash-restart'),
-  CLOSE: channel<Choice>('crash-close'),
+  TEXTS: channel<[], CrashPageTexts>('crash-texts', MAIN_WINDOW),
+  RESTART: channel<Choice>('crash-restart', MAIN_WINDOW),
+  CLOSE: channel<Choice>('crash-close', MAIN_WINDOW),
 } as const;

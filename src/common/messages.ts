@@ -1,52 +1,40 @@
+import { MAIN_WINDOW, OWN_WINDOWS, PERSON_WINDOWS } from '@/framework/common/windows';
 import { channel } from '@/platform/runtime/common/channel';
 import type { BrowserLoginResult } from './login/browserLogin';
 import type { TrayNotice } from './trayNotice';
 
-/** Windows of the application, by what their page shows. The kind decides which messages a page may send. */
-export const WINDOW_KIND = {
-  MAIN: 'main',
-  CONFERENCE: 'conference',
-  CLASSROOM: 'classroom',
-  TEAM_SERVICES: 'teamservices',
-  IMAGE_VIEWER: 'im',
-  /** A teaching tool: made by others, and kept apart from the rest. */
-  TOOLLET: 'toollet',
-  /** A page without a script. */
-  OPEN_SOURCE: 'open-source',
-} as const;
-
 /** Messages from a window to the controller. */
 export const MAIN_EVENTS = {
   /** Maximises the sender's window; one that is maximised is restored unless `only` is set. */
-  MAXIMISE: channel<[only?: boolean]>('maximise'),
-  MINIMISE: channel('minimise'),
+  MAXIMISE: channel<[only?: boolean]>('maximise', OWN_WINDOWS),
+  MINIMISE: channel('minimise', OWN_WINDOWS),
   /** The close button: the window's own module decides what follows. */
-  CLOSE: channel('close'),
+  CLOSE: channel('close', OWN_WINDOWS),
   /** The sender's window answers under the given name whenever it is maximised or restored. */
-  REPORT_MAXIMISED: channel<[replyName: string]>('report-maximised'),
-  IS_MAIN_WINDOW: channel<[], boolean>('is-main-window'),
-  COOKIE_QUERY: channel<[address: string], string>('cookie-query'),
-  COOKIE_STORE: channel<[requestAddress: string, setCookie: string]>('cookie-store'),
+  REPORT_MAXIMISED: channel<[replyName: string]>('report-maximised', OWN_WINDOWS),
+  IS_MAIN_WINDOW: channel<[], boolean>('is-main-window', OWN_WINDOWS),
+  COOKIE_QUERY: channel<[address: string], string>('cookie-query', MAIN_WINDOW),
+  COOKIE_STORE: channel<[requestAddress: string, setCookie: string]>('cookie-store', MAIN_WINDOW),
   /** Sign-in is about to start: the controller loads its feature modules, once a run. */
-  BEFORE_LOGIN: channel('before-login'),
-  SHOW_LOGIN_VIEW: channel<[address: string, encodedRedirect: string]>('show-login-view'),
+  BEFORE_LOGIN: channel('before-login', MAIN_WINDOW),
+  SHOW_LOGIN_VIEW: channel<[address: string, encodedRedirect: string]>('show-login-view', MAIN_WINDOW),
   /** The window has taken over the sign-in page's result; the page can go. */
-  LOGIN_RESULT_TAKEN: channel('login-result-taken'),
+  LOGIN_RESULT_TAKEN: channel('login-result-taken', MAIN_WINDOW),
   /** Whether this window may ask the person to sign in again; false while another one is asking. */
-  MAY_ASK_TO_RELOGIN: channel<[], boolean>('may-ask-to-relogin'),
+  MAY_ASK_TO_RELOGIN: channel<[], boolean>('may-ask-to-relogin', PERSON_WINDOWS),
   /** The person has read that they must sign in again. */
-  RELOGIN_CONFIRMED: channel('relogin-confirmed'),
+  RELOGIN_CONFIRMED: channel('relogin-confirmed', PERSON_WINDOWS),
   /** The signed-in person has another name now. */
-  NICKNAME_CHANGED: channel('nickname-changed'),
-  SIGN_DATA_CHANGED: channel<[change: { userCountryCode?: string; locale?: string }]>('sign-data-changed'),
+  NICKNAME_CHANGED: channel('nickname-changed', MAIN_WINDOW),
+  SIGN_DATA_CHANGED: channel<[change: { userCountryCode?: string; locale?: string }]>('sign-data-changed', MAIN_WINDOW),
   /** Whether the system starts the application when the person logs on; fails where it can't be told. */
-  SET_AUTOMATIC_STARTUP: channel<[on: boolean], void>('set-automatic-startup'),
-  TRAY_NOTICE: channel<[notice: TrayNotice]>('tray-notice'),
+  SET_AUTOMATIC_STARTUP: channel<[on: boolean], void>('set-automatic-startup', MAIN_WINDOW),
+  TRAY_NOTICE: channel<[notice: TrayNotice]>('tray-notice', MAIN_WINDOW),
   /** The person is reading a chat: what the tray tells is no news any more. */
-  CHAT_READ: channel('chat-read'),
-  OPEN_SOURCE_NOTICE: channel('open-source-notice'),
-  OPEN_EXTERNALLY: channel<[address: string]>('open-externally'),
-  EXIT: channel('exit'),
+  CHAT_READ: channel('chat-read', MAIN_WINDOW),
+  OPEN_SOURCE_NOTICE: channel('open-source-notice', MAIN_WINDOW),
+  OPEN_EXTERNALLY: channel<[address: string]>('open-externally', PERSON_WINDOWS),
+  EXIT: channel('exit', MAIN_WINDOW),
 } as const;
 
 /** Notices of the controller to a window. */

@@ -1,5 +1,6 @@
 import type { ServiceEvent } from '@/framework/common/events';
 import { serviceKey } from '@/framework/common/service';
+import { MAIN_WINDOW } from '@/framework/common/windows';
 
 /** A release that the feed offers. */
 export interface UpdateInfo {
@@ -29,7 +30,6 @@ export const NO_RELEASE = 'ERR_UPDATER_CHANNEL_FILE_NOT_FOUND';
 export interface Updater {
   checkUpdates(moduleName: string): void;
   checkUpdatesBackground(moduleName: string): void;
-  setFeedURL(address: string): void;
   /** Fetches the release that the last check has found. */
   downloadUpdate(): void;
   cancelDownload(): void;
@@ -45,7 +45,20 @@ export interface Updater {
   readonly onUpdateDownloaded: ServiceEvent<[info: UpdateInfo]>;
 }
 
-export const UPDATER = serviceKey<Updater>('app-updater');
+export const UPDATER = serviceKey<Updater>('app-updater', {
+  checkUpdates: MAIN_WINDOW,
+  checkUpdatesBackground: MAIN_WINDOW,
+  downloadUpdate: MAIN_WINDOW,
+  cancelDownload: MAIN_WINDOW,
+  installNow: MAIN_WINDOW,
+  getProp: MAIN_WINDOW,
+  onError: MAIN_WINDOW,
+  onCheckingForUpdate: MAIN_WINDOW,
+  onUpdateAvailable: MAIN_WINDOW,
+  onUpdateNotAvailable: MAIN_WINDOW,
+  onDownloadProgress: MAIN_WINDOW,
+  onUpdateDownloaded: MAIN_WINDOW,
+});
 
 /** An installation whose outcome is still to be reported. */
 export interface UpdateInstallRecord {

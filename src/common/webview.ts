@@ -1,3 +1,4 @@
+import { PERSON_WINDOWS } from '@/framework/common/windows';
 import { channel } from '@/platform/runtime/common/channel';
 
 /** What an embedded page of a server is told about the user and this client. */
@@ -35,10 +36,10 @@ export type WebviewNotice =
 
 /** A web view is named by the id of the element that it fills. */
 export const WEBVIEW = {
-  OPEN: channel<[element: string, title: string, params: WebviewParams], void>('webview-open'),
-  LOAD: channel<[element: string, address: string]>('webview-load'),
-  BACK: channel<[element: string]>('webview-back'),
-  CLOSE: channel<[element: string]>('webview-close'),
+  OPEN: channel<[element: string, title: string, params: WebviewParams], void>('webview-open', PERSON_WINDOWS),
+  LOAD: channel<[element: string, address: string]>('webview-load', PERSON_WINDOWS),
+  BACK: channel<[element: string]>('webview-back', PERSON_WINDOWS),
+  CLOSE: channel<[element: string]>('webview-close', PERSON_WINDOWS),
   NOTICE: channel<[element: string, notice: WebviewNotice]>('webview-notice'),
 } as const;
 

@@ -16,12 +16,13 @@ export class MemoryLine {
     answer: ({ name }: { name: string }, handler: Handler) => this.answers.set(name, handler),
   } as unknown as Messages;
 
-  open(windowId: number, handed: Record<string, unknown> = {}): PageRuntime {
+  open(windowId: number, handed: Record<string, unknown> = {}, kind = 'main'): PageRuntime {
     const heard = new Map<string, Handler>();
     const window = new EventEmitter();
     this.windows.set(windowId, window);
     const page = {
       id: windowId,
+      kind,
       window: {
         once(event: string, listener: Handler) {
           window.once(event, listener);
@@ -35,8 +36,12 @@ export class MemoryLine {
     };
     return {
       windowId,
+      kind,
       handed,
-      on: ({ name }: { name: string }, listener: Handler) => heard.set(name, listener),
+      on({ name }: { name: string }, listener: Handler) {
+        heard.set(name, listener);
+        return () => heard.delete(name);
+      },
       send: ({ name }: { name: string }, ...args: unknown[]) =>
         later(args, (copy) => this.listeners.get(name)?.(page, ...copy)),
       ask: ({ name }: { name: string }, ...args: unknown[]) =>

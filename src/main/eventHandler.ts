@@ -1,4 +1,5 @@
-import { MAIN_EVENTS, WINDOW_KIND } from '@/common/messages';
+import { MAIN_EVENTS } from '@/common/messages';
+import { WINDOW_KIND } from '@/framework/common/windows';
 import type { Application } from './application';
 import { startCommand } from './startCommand';
 
@@ -7,11 +8,9 @@ export function installEventHandler(app: Application): void {
   const { messages } = app.runtime;
   messages.on(MAIN_EVENTS.OPEN_EXTERNALLY, (_sender, address) => void app.runtime.openExternally(address));
   messages.on(MAIN_EVENTS.EXIT, app.quit);
-  messages.answer(MAIN_EVENTS.SET_AUTOMATIC_STARTUP, (_sender, on) => app.runtime.openAtLogin(on, startCommand()), {
-    from: [WINDOW_KIND.MAIN],
-  });
+  messages.answer(MAIN_EVENTS.SET_AUTOMATIC_STARTUP, (_sender, on) => app.runtime.openAtLogin(on, startCommand()));
   messages.on(MAIN_EVENTS.OPEN_SOURCE_NOTICE, async () => {
     const path = 'static/open_source/open_source.html';
-    await app.runtime.openWindow({ kind: WINDOW_KIND.OPEN_SOURCE, path, confined: true, width: 936, height: 618 });
+    await app.runtime.openWindow({ kind: WINDOW_KIND.OPEN_SOURCE, path, width: 936, height: 618 });
   });
 }

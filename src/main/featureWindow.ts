@@ -28,7 +28,7 @@ export async function openFeatureWindow(
       frame: false,
       show: false,
       ...options,
-      handOver: async () => ({ ...(await pageStart(app)), ...handed?.() }),
+      handOver: async () => ({ ...(await pageStart(app, options.kind)), ...handed?.() }),
     });
     const fail = (reason: string) => {
       logger.error(`The page ${route} has failed:`, reason);

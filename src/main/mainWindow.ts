@@ -1,6 +1,7 @@
-import { MAIN_EVENTS, WINDOW_KIND } from '@/common/messages';
+import { MAIN_EVENTS } from '@/common/messages';
 import { sysConfig } from '@/common/sysConfig';
 import { usageEvents } from '@/common/usageEvents';
+import { WINDOW_KIND } from '@/framework/common/windows';
 import { handOver, scopedLogger } from '@/framework/main';
 import { channel } from '@/platform/runtime/common/channel';
 import type { AppWindow, Sender } from '@/platform/runtime/main';
@@ -20,7 +21,7 @@ export async function createWindow(app: Application): Promise<AppWindow> {
     minWidth: 996,
     minHeight: 652,
     frame: false,
-    handOver: () => pageStart(app),
+    handOver: () => pageStart(app, WINDOW_KIND.MAIN),
   });
   window.once('ready', () => logger.info('Window Ready To Show', new Date()));
   window.on('newWindowRefused', ({ address }) => logger.warn('new-window preventDefault', address));
@@ -39,11 +40,11 @@ export async function createWindow(app: Application): Promise<AppWindow> {
   return window;
 }
 
-/** What every window of the application is given when its page opens. */
-export async function pageStart(app: Application): Promise<Record<string, unknown>> {
+/** What a window of the application is given when its page opens. */
+export async function pageStart(app: Application, kind: string): Promise<Record<string, unknown>> {
   const { USER_AGENT, START_TIME, APP_VERSION } = process.env;
   return {
-    ...handOver(),
+    ...handOver(kind),
     sysConfig,
     environment: { USER_AGENT, START_TIME, APP_VERSION },
     routes: await readRoutes(),

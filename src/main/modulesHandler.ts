@@ -1,4 +1,4 @@
-import { MAIN_EVENTS, RENDERER_EVENTS, WINDOW_KIND } from '@/common/messages';
+import { MAIN_EVENTS, RENDERER_EVENTS } from '@/common/messages';
 import { scopedLogger } from '@/framework/main';
 import { keyStore } from '@/platform/keystore/main/keyStore';
 import type { Application, MainModule } from './application';
@@ -40,11 +40,7 @@ export function installModulesHandler(app: Application, modules = MODULES): void
     loading = undefined;
     tell(error.message);
   };
-  messages.on(
-    MAIN_EVENTS.BEFORE_LOGIN,
-    () => {
-      loading ??= load().then(() => tell(), failed);
-    },
-    { from: [WINDOW_KIND.MAIN] },
-  );
+  messages.on(MAIN_EVENTS.BEFORE_LOGIN, () => {
+    loading ??= load().then(() => tell(), failed);
+  });
 }

@@ -1,12 +1,11 @@
 import type { Channel } from '@/platform/runtime/common/channel';
-import type { AppWindow, HandlerOptions, Messages } from '@/platform/runtime/main';
+import type { AppWindow, Messages } from '@/platform/runtime/main';
 
 /** Passes messages on to another window as they are; while there is none they are dropped. */
 export function relay(
   messages: Messages,
   channels: readonly Channel<readonly unknown[], unknown>[],
   to: () => AppWindow | undefined,
-  options?: HandlerOptions,
 ): void {
-  for (const each of channels) messages.on(each, (_sender, ...args) => to()?.page.send(each, ...args), options);
+  for (const each of channels) messages.on(each, (_sender, ...args) => to()?.page.send(each, ...args));
 }

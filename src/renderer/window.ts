@@ -1,9 +1,9 @@
 import { createPinia } from 'pinia';
 import { createApp } from 'vue';
-import { RENDERER_EVENTS, WINDOW_KIND } from '@/common/messages';
+import { RENDERER_EVENTS } from '@/common/messages';
 import { useRoutes } from '@/common/rzpUtil';
-import { serviceKey } from '@/framework/common/service';
-import { STORE_SERVICE, type StoreService } from '@/framework/common/stores';
+import { STORE_SERVICE } from '@/framework/common/stores';
+import { WINDOW_KIND } from '@/framework/common/windows';
 import {
   client,
   configStore,
@@ -68,7 +68,7 @@ export async function startWindow(page: PageRuntime): Promise<void> {
 async function followLanguage(): Promise<void> {
   const show = () => applyLanguage(configStore().getItem('my.locale') || 'en_US');
   await show();
-  client.getService(serviceKey<StoreService>(STORE_SERVICE.config)).onMainStoreUpdated(async (keyPath, code) => {
+  client.getService(STORE_SERVICE.config).onMainStoreUpdated(async (keyPath, code) => {
     if (keyPath !== 'my.locale') return;
     try {
       // The window in which it was chosen shows it already, and may be on the way to the next choice.

@@ -36,7 +36,7 @@ export class TestPage {
       on: ({ name }: { name: string }, listener: Listener) => told.set(name, listener),
       answer: ({ name }: { name: string }, listener: Listener) => asked.set(name, listener),
     } as unknown as Messages;
-    serveIm(messages, async () => this.#agent);
+    serveIm(messages, async () => this.#agent, {});
     connectIm({
       ask: async ({ name }: { name: string }, ...args: unknown[]) => asked.get(name)!(page, ...args),
       send: ({ name }: { name: string }, ...args: unknown[]) => {

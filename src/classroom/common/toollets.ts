@@ -1,4 +1,5 @@
 import { serviceKey } from '@/framework/common/service';
+import { WINDOW_KIND } from '@/framework/common/windows';
 
 /** A teaching tool as the classroom server lists it. */
 export interface ToolletDescriptor {
@@ -114,7 +115,7 @@ export type ToolletNotice =
 export interface ToolletService {
   getToolletMap(): string[];
 }
-export const TOOLLET_SERVICE = serviceKey<ToolletService>('toollet');
+export const TOOLLET_SERVICE = serviceKey<ToolletService>('toollet', [WINDOW_KIND.CLASSROOM]);
 
 declare module '@/framework/common/stores' {
   interface StateValues {

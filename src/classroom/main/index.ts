@@ -1,4 +1,5 @@
-import { MAIN_EVENTS, WINDOW_KIND } from '@/common/messages';
+import { MAIN_EVENTS } from '@/common/messages';
+import { WINDOW_KIND } from '@/framework/common/windows';
 import { scopedLogger, server } from '@/framework/main';
 import type { MainModule } from '@/main/application';
 import { showMainWindow } from '@/main/mainWindow';
@@ -23,46 +24,36 @@ const NOTICE_TIME = 1500;
 /** The lessons' side in the controller: the classroom window with its messages, and the teaching tools. */
 const start: MainModule = async (app) => {
   const { messages, userData } = app.runtime;
-  const fromMain = { from: [WINDOW_KIND.MAIN] };
   const fromClassroom = { from: [WINDOW_KIND.CLASSROOM] };
   let lesson: Lesson | undefined;
   const classroomWindow = () => lesson?.window;
   const toollets = await installToollets(app, classroomWindow);
   server.registerService(FILE_HANDLER, new FileHandler(userData));
 
-  messages.on(
-    CLASSROOM_MAIN_EVENTS.OPEN,
-    (_sender, text) => {
-      const course = JSON.parse(text) as CourseRecord;
-      if (lesson) {
-        app.mainWindow?.page.send(DESK_EVENTS.ALREADY_OPEN);
-        app.mainWindow?.page.send(DESK_EVENTS.LOADED);
-        setTimeout(() => classroomWindow()?.show(), NOTICE_TIME);
-        return;
-      }
-      const opened = new Lesson(app, course, toollets, () => {
-        if (lesson === opened) lesson = undefined;
-      });
-      lesson = opened;
-    },
-    fromMain,
-  );
-  messages.on(CLASSROOM_MAIN_EVENTS.MOUNTED, ({ window }) => lesson?.mounted(window), fromClassroom);
+  messages.on(CLASSROOM_MAIN_EVENTS.OPEN, (_sender, text) => {
+    const course = JSON.parse(text) as CourseRecord;
+    if (lesson) {
+      app.mainWindow?.page.send(DESK_EVENTS.ALREADY_OPEN);
+      app.mainWindow?.page.send(DESK_EVENTS.LOADED);
+      setTimeout(() => classroomWindow()?.show(), NOTICE_TIME);
+      return;
+    }
+    const opened = new Lesson(app, course, toollets, () => {
+      if (lesson === opened) lesson = undefined;
+    });
+    lesson = opened;
+  });
+  messages.on(CLASSROOM_MAIN_EVENTS.MOUNTED, ({ window }) => lesson?.mounted(window));
   messages.on(CLASSROOM_MAIN_EVENTS.CLOSE, () => {
     if (lesson) lesson.close();
     else logger.info('classroom window not exist.');
   });
-  messages.on(CLASSROOM_MAIN_EVENTS.HIDE, ({ window }) => window.minimise(), fromClassroom);
-  messages.on(CLASSROOM_MAIN_EVENTS.SHOW, ({ window }) => window.show(), fromClassroom);
+  messages.on(CLASSROOM_MAIN_EVENTS.HIDE, ({ window }) => window.minimise());
+  messages.on(CLASSROOM_MAIN_EVENTS.SHOW, ({ window }) => window.show());
   messages.on(MAIN_EVENTS.CLOSE, (page) => page.send(CLASSROOM_EVENTS.EXIT), fromClassroom);
-  messages.on(
-    MAIN_EVENTS.NICKNAME_CHANGED,
-    () => classroomWindow()?.page.send(CLASSROOM_EVENTS.NICKNAME_CHANGED),
-    fromMain,
-  );
+  messages.on(MAIN_EVENTS.NICKNAME_CHANGED, () => classroomWindow()?.page.send(CLASSROOM_EVENTS.NICKNAME_CHANGED));
 
-  const toDesk = { from: [WINDOW_KIND.CLASSROOM, WINDOW_KIND.MAIN] };
-  relay(messages, Object.values(DESK_EVENTS), () => app.mainWindow, toDesk);
+  relay(messages, Object.values(DESK_EVENTS), () => app.mainWindow);
   relay(messages, [SHARE_MESSAGE], classroomWindow);
   for (const each of [CLASSROOM_MAIN_EVENTS.FOCUS_MAIN, DESK_EVENTS.START_VERIFICATION]) {
     messages.on(each, () => showMainWindow(app), fromClassroom);

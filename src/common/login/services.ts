@@ -1,6 +1,7 @@
 import { ACCOUNT_SERVICES } from '@/framework/common/account';
 import type { ServiceEvent } from '@/framework/common/events';
 import { serviceKey } from '@/framework/common/service';
+import { MAIN_WINDOW } from '@/framework/common/windows';
 
 /** What the account client module answers, by its numbers. */
 export const OAUTH_RESULTS = {
@@ -49,5 +50,17 @@ export interface MainLogoutService {
   clearStorageData(): Promise<void>;
 }
 
-export const ACCOUNT_SDK = serviceKey<AccountSDKService>(ACCOUNT_SERVICES.ACCOUNTSDK);
-export const MAIN_LOGOUT = serviceKey<MainLogoutService>(ACCOUNT_SERVICES.LOGOUT);
+export const ACCOUNT_SDK = serviceKey<AccountSDKService>(ACCOUNT_SERVICES.ACCOUNTSDK, {
+  getServiceStatus: MAIN_WINDOW,
+  init: MAIN_WINDOW,
+  uninit: MAIN_WINDOW,
+  initService: MAIN_WINDOW,
+  signIn: MAIN_WINDOW,
+  hasAccountChanged: MAIN_WINDOW,
+  openAccountCenter: MAIN_WINDOW,
+  onLogin: MAIN_WINDOW,
+});
+export const MAIN_LOGOUT = serviceKey<MainLogoutService>(ACCOUNT_SERVICES.LOGOUT, {
+  quit: MAIN_WINDOW,
+  clearStorageData: MAIN_WINDOW,
+});

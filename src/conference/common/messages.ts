@@ -1,5 +1,8 @@
+import { MAIN_WINDOW, WINDOW_KIND } from '@/framework/common/windows';
 import { channel } from '@/platform/runtime/common/channel';
 import type { ConferenceConstants } from './constants';
+
+const MEETING = [WINDOW_KIND.CONFERENCE];
 
 type Constant<Name extends keyof typeof ConferenceConstants> = (typeof ConferenceConstants)[Name];
 
@@ -18,12 +21,12 @@ export interface ConfWinCloseRequest {
 /** Messages from a window to the controller. */
 export const CONFERENCE_MAIN_EVENTS = {
   /** Opens the meeting window. The text is JSON; the window's page finds it as `handed.conferenceData`. */
-  OPEN: channel<[conferenceData: string]>('conference-open'),
-  CLOSE: channel<[request: ConfWinCloseRequest]>('conference-close'),
+  OPEN: channel<[conferenceData: string]>('conference-open', MAIN_WINDOW),
+  CLOSE: channel<[request: ConfWinCloseRequest]>('conference-close', [...MAIN_WINDOW, ...MEETING]),
   /** The meeting window's page can't be seen any more. */
-  HIDDEN: channel('conference-hidden'),
+  HIDDEN: channel('conference-hidden', MEETING),
   /** Brings the sender's window before all others. */
-  SHOW: channel('conference-show'),
+  SHOW: channel('conference-show', MEETING),
 } as const;
 
 /** Notices of the controller to the meeting window. */
@@ -44,11 +47,11 @@ export const CONFERENCE_EVENTS = {
 /** Messages that the controller passes on as they are. */
 export const CONFERENCE_RELAYS = {
   /** From the meeting to the main window, which answers with the contacts. */
-  CONTACTS_WANTED: channel('conference-contacts-wanted'),
+  CONTACTS_WANTED: channel('conference-contacts-wanted', MEETING),
   /** From the main window to the meeting: the person's contacts, as messaging knows them. */
-  CONTACTS: channel<[contacts: unknown[]]>('conference-contacts'),
+  CONTACTS: channel<[contacts: unknown[]]>('conference-contacts', MAIN_WINDOW),
   /** From the meeting to the main window, which sends the invitations. */
-  INVITATION: channel<[invitation: { inviteMemberList: string[]; inviter: string }]>('conference-invitation'),
-  /** From the windows around a shared screen to the meeting. */
+  INVITATION: channel<[invitation: { inviteMemberList: string[]; inviter: string }]>('conference-invitation', MEETING),
+  /** From the windows around a shared screen to the meeting. They name their kinds here when they come. */
   SHARE_MESSAGE: channel<[type: string, data: unknown]>('conference-share-message'),
 } as const;

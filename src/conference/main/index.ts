@@ -1,4 +1,5 @@
-import { MAIN_EVENTS, WINDOW_KIND } from '@/common/messages';
+import { MAIN_EVENTS } from '@/common/messages';
+import { WINDOW_KIND } from '@/framework/common/windows';
 import { scopedLogger } from '@/framework/main';
 import type { MainModule } from '@/main/application';
 import { relay } from '@/main/relay';
@@ -10,48 +11,35 @@ const logger = scopedLogger('index', 'conference');
 /** The meetings' side in the controller: the meeting window and its messages. */
 const start: MainModule = (app) => {
   const { messages } = app.runtime;
-  const fromMain = { from: [WINDOW_KIND.MAIN] };
   const fromMeeting = { from: [WINDOW_KIND.CONFERENCE] };
   let meeting: Meeting | undefined;
 
-  messages.on(
-    CONFERENCE_MAIN_EVENTS.OPEN,
-    (_sender, conferenceData) => {
-      if (meeting?.isActive) return meeting.window?.show();
-      const opened = new Meeting(app, conferenceData, () => {
-        if (meeting === opened) meeting = undefined;
-      });
-      meeting = opened;
-    },
-    fromMain,
-  );
+  messages.on(CONFERENCE_MAIN_EVENTS.OPEN, (_sender, conferenceData) => {
+    if (meeting?.isActive) return meeting.window?.show();
+    const opened = new Meeting(app, conferenceData, () => {
+      if (meeting === opened) meeting = undefined;
+    });
+    meeting = opened;
+  });
   messages.on(CONFERENCE_MAIN_EVENTS.CLOSE, (_sender, request) => {
     if (meeting) meeting.close(request);
     else logger.error('abnormal close: there is no meeting window');
   });
-  messages.on(
-    CONFERENCE_MAIN_EVENTS.HIDDEN,
-    ({ window }) => {
-      if (!window.isMinimised) window.page.send(CONFERENCE_EVENTS.SCREEN_LOCKED);
-    },
-    fromMeeting,
-  );
-  messages.on(
-    CONFERENCE_MAIN_EVENTS.SHOW,
-    ({ window }) => {
-      if (window.isMinimised) window.maximise();
-      window.show();
-      window.setAlwaysOnTop(true);
-      window.setAlwaysOnTop(false);
-    },
-    fromMeeting,
-  );
+  messages.on(CONFERENCE_MAIN_EVENTS.HIDDEN, ({ window }) => {
+    if (!window.isMinimised) window.page.send(CONFERENCE_EVENTS.SCREEN_LOCKED);
+  });
+  messages.on(CONFERENCE_MAIN_EVENTS.SHOW, ({ window }) => {
+    if (window.isMinimised) window.maximise();
+    window.show();
+    window.setAlwaysOnTop(true);
+    window.setAlwaysOnTop(false);
+  });
   messages.on(MAIN_EVENTS.MINIMISE, (page) => page.send(CONFERENCE_EVENTS.STOP_VIDEO), fromMeeting);
   messages.on(MAIN_EVENTS.CLOSE, (page) => page.send(CONFERENCE_EVENTS.EXIT), fromMeeting);
 
   const { CONTACTS_WANTED, CONTACTS, INVITATION, SHARE_MESSAGE } = CONFERENCE_RELAYS;
-  relay(messages, [CONTACTS_WANTED, INVITATION], () => app.mainWindow, fromMeeting);
-  relay(messages, [CONTACTS], () => meeting?.window, fromMain);
+  relay(messages, [CONTACTS_WANTED, INVITATION], () => app.mainWindow);
+  relay(messages, [CONTACTS], () => meeting?.window);
   relay(messages, [SHARE_MESSAGE], () => meeting?.window);
 };
 

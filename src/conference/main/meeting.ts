@@ -1,5 +1,5 @@
 import { endLiveActivity, LIVE_ACTIVITY } from '@/common/liveActivity';
-import { WINDOW_KIND } from '@/common/messages';
+import { WINDOW_KIND } from '@/framework/common/windows';
 import { scopedLogger, stateStore } from '@/framework/main';
 import type { Application } from '@/main/application';
 import { openFeatureWindow } from '@/main/featureWindow';

@@ -1,5 +1,6 @@
 import type { ServiceEvent } from './events';
 import { serviceKey } from './service';
+import { MAIN_WINDOW, PERSON_WINDOWS } from './windows';
 
 /** The user's profile, as the client API gives it. */
 export interface UserInfo {
@@ -104,6 +105,13 @@ export interface AccountService {
   readonly onAccountInfoUpdated: ServiceEvent<[info: AccountInfo, senderId: number | null]>;
   readonly onATUpdated: ServiceEvent<[at: AT, senderId: number | null]>;
 }
+export const ACCOUNT_SERVICE = serviceKey<AccountService>(ACCOUNT_SERVICES.ACCOUNT, {
+  getAccountInfo: PERSON_WINDOWS,
+  setAccountInfo: MAIN_WINDOW,
+  setAT: PERSON_WINDOWS,
+  onAccountInfoUpdated: PERSON_WINDOWS,
+  onATUpdated: PERSON_WINDOWS,
+});
 
 /** Name and type of this process's account in the injector. */
 export const ACCOUNT = serviceKey<Account>(ACCOUNT_SERVICES.ACCOUNT);

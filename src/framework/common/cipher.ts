@@ -1,4 +1,5 @@
 import { serviceKey } from './service';
+import { MAIN_WINDOW } from './windows';
 import type { StoreType } from './stores';
 
 /** The form in which the stores hold what must not be readable in their files. The keys never leave the controller. */
@@ -12,4 +13,4 @@ export interface StoredValueCipher {
   tranDecrypt(stored: string, store?: StoreType, keyPath?: string): Promise<string>;
 }
 
-export const CIPHER = serviceKey<StoredValueCipher>('stored-value-cipher');
+export const CIPHER = serviceKey<StoredValueCipher>('stored-value-cipher', MAIN_WINDOW);

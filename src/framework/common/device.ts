@@ -1,4 +1,5 @@
 import { serviceKey } from './service';
+import { OWN_WINDOWS } from './windows';
 
 /** The machine, as its system describes it. */
 export interface DeviceRecord {
@@ -8,7 +9,7 @@ export interface DeviceRecord {
   model: string;
 }
 
-export const DEVICE = serviceKey<{ getDevice(): Promise<DeviceRecord> }>('device');
+export const DEVICE = serviceKey<{ getDevice(): Promise<DeviceRecord> }>('device', OWN_WINDOWS);
 
 let read: (() => Promise<DeviceRecord>) | undefined;
 let known: Promise<DeviceRecord> | undefined;

@@ -1,4 +1,5 @@
 import { serviceKey } from './service';
+import { MAIN_WINDOW } from './windows';
 
 /** The proxy as the client modules with connections of their own are told it. */
 export interface ImProxyAgent {
@@ -13,4 +14,4 @@ export interface ImProxyUtil {
   getAgentToImsdk(): Promise<ImProxyAgent | null>;
 }
 
-export const IM_PROXY = serviceKey<ImProxyUtil>('im-proxy-util');
+export const IM_PROXY = serviceKey<ImProxyUtil>('im-proxy-util', MAIN_WINDOW);

@@ -1,4 +1,5 @@
 import { channel } from '@/platform/runtime/common/channel';
+import { OWN_WINDOWS } from './windows';
 
 const LEVELS = ['debug', 'info', 'warn', 'error'] as const;
 export type Level = (typeof LEVELS)[number];
@@ -21,7 +22,7 @@ export interface LogBatch {
   text: string;
   maxSize: number;
 }
-export const LOG_LINES = channel<[batches: LogBatch[]]>('log-lines');
+export const LOG_LINES = channel<[batches: LogBatch[]]>('log-lines', OWN_WINDOWS);
 
 const DEFAULT_MAX_SIZE = 5_242_880;
 

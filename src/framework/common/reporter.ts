@@ -2,6 +2,7 @@ import { channel } from '@/platform/runtime/common/channel';
 import { injector } from './injector';
 import { PROCESS_KIND } from './logger';
 import { serviceKey } from './service';
+import { OWN_WINDOWS } from './windows';
 
 /** One usage event on its way to the main window, which sends them. */
 export interface BIReportMessage {
@@ -18,7 +19,7 @@ export interface BIReporter {
   switchBIReporterStatus?(choice: { analyticsSwitch: number; userId: string; country: string }): Promise<void>;
 }
 
-export const BI_REPORTER = serviceKey<BIReporter>('BIReporter');
+export const BI_REPORTER = serviceKey<BIReporter>('BIReporter', { report: OWN_WINDOWS });
 /** Namespace of a page's own reporter in its injector. */
 export const BI_NAMESPACE = 'common';
 

@@ -3,17 +3,25 @@ import type { EventEmitter, ServiceEvent } from './events';
 /**
  * A service of the controller: written once as an interface whose functions
  * are its methods and whose properties named `on…` are its events. The key
- * keeps its name and its type together; the server, the client and the
- * injector take both from there.
+ * keeps its name, its type and who may use it together; the server, the
+ * client and the injector take them from there.
  */
 export interface ServiceKey<S> {
   readonly name: string;
+  /** Absent where the service stays within its process. */
+  readonly rights?: Rights<S>;
   /** Never set: carries the type. */
   readonly type?: S;
 }
 
-export function serviceKey<S>(name: string): ServiceKey<S> {
-  return { name };
+/**
+ * The kinds of window that may use a service. One list stands for everything that the service object itself holds, and
+ * suits an object made for the windows; the methods of a class are named one by one.
+ */
+export type Rights<S> = readonly string[] | { readonly [Member in keyof Remote<S>]: readonly string[] };
+
+export function serviceKey<S>(name: string, rights?: Rights<S>): ServiceKey<S> {
+  return { name, rights };
 }
 
 /** A reply arrives as a list: a method's list as it is, anything else as its only element. */

@@ -1,7 +1,8 @@
 import type { ServiceEvent } from './events';
 import { injector } from './injector';
 import { getAt, setAt, type JsonObject } from './keyPath';
-import { serviceKey } from './service';
+import { serviceKey, type Rights } from './service';
+import { OWN_WINDOWS, PERSON_WINDOWS } from './windows';
 
 /** The person's proxy choice. */
 export interface ProxySettings {
@@ -47,9 +48,6 @@ export interface StateValues {
 
 export type StoreType = 'config' | 'state';
 
-/** Name of each store as a service and in the injector. */
-export const STORE_SERVICE = { config: 'config-store', state: 'state-store' } as const;
-
 /** One change. The sender is the window that made it, null for the controller. */
 export type StoreUpdate = [keyPath: string, value: unknown, senderId: number | null];
 
@@ -59,6 +57,15 @@ export interface StoreService {
   setItem(keyPath: string, value: unknown, persist?: boolean, senderId?: number | null): void;
   readonly onMainStoreUpdated: ServiceEvent<StoreUpdate>;
 }
+const RIGHTS: Rights<StoreService> = {
+  getStore: OWN_WINDOWS,
+  setItem: PERSON_WINDOWS,
+  onMainStoreUpdated: OWN_WINDOWS,
+};
+export const STORE_SERVICE = {
+  config: serviceKey<StoreService>('config-store', RIGHTS),
+  state: serviceKey<StoreService>('state-store', RIGHTS),
+};
 
 /** A store of JSON values by key path, as every process holds it. */
 export abstract class Storage<Values extends object> {
@@ -88,17 +95,18 @@ export abstract class Storage<Values extends object> {
   }
 }
 
-export const CONFIG_STORE = serviceKey<Storage<ConfigValues>>(STORE_SERVICE.config);
-export const STATE_STORE = serviceKey<Storage<StateValues>>(STORE_SERVICE.state);
+/** Name and type of this process's stores in the injector. */
+export const CONFIG_STORE = serviceKey<Storage<ConfigValues>>(STORE_SERVICE.config.name);
+export const STATE_STORE = serviceKey<Storage<StateValues>>(STORE_SERVICE.state.name);
 
 /** This process's settings; they can be read at once. */
 export function configStore(): Storage<ConfigValues> {
-  return injector.get(CONFIG_STORE) ?? missing(STORE_SERVICE.config);
+  return injector.get(CONFIG_STORE) ?? missing(CONFIG_STORE.name);
 }
 
 /** This process's state; it can be read at once. */
 export function stateStore(): Storage<StateValues> {
-  return injector.get(STATE_STORE) ?? missing(STORE_SERVICE.state);
+  return injector.get(STATE_STORE) ?? missing(STATE_STORE.name);
 }
 
 function missing(store: string): never {

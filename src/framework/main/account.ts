@@ -1,4 +1,4 @@
-import { Account, ACCOUNT, ACCOUNT_SERVICES, type AccountInfo, type AccountService, type AT } from '../common/account';
+import { Account, ACCOUNT, ACCOUNT_SERVICE, type AccountInfo, type AccountService, type AT } from '../common/account';
 import { attach, eventBus } from '../common/events';
 import { injector } from '../common/injector';
 import { scopedLogger } from '../common/logger';
@@ -58,6 +58,6 @@ export class MainAccount extends Account implements AccountService {
 /** Offers the account to the windows. */
 export function initMain(): void {
   const account = new MainAccount();
-  server.registerService(ACCOUNT_SERVICES.ACCOUNT, account);
+  server.registerService(ACCOUNT_SERVICE, account);
   injector.register(ACCOUNT, account);
 }

@@ -4,6 +4,7 @@ import { ACCOUNT } from '../common/account';
 import { injector } from '../common/injector';
 import { log, type Logger } from '../common/logger';
 import { CONFIG_STORE, STATE_STORE } from '../common/stores';
+import { PERSON_WINDOWS } from '../common/windows';
 import { FileHandler } from './files';
 import { LogFiles } from './logFiles';
 import { server } from './server';
@@ -40,12 +41,15 @@ export function connectPages(messages: Messages): void {
   logFiles?.receive(messages);
 }
 
-/** What a page needs at once, for `WindowOptions.handOver`: settings, state and account by the names of their services. */
-export function handOver(): Record<string, unknown> {
+/**
+ * What a page of a kind needs at once, for `WindowOptions.handOver`: settings, state and, if it acts for the person,
+ * account by the names of their services.
+ */
+export function handOver(kind: string): Record<string, unknown> {
   return {
     [CONFIG_STORE.name]: injector.get(CONFIG_STORE)?.getStore(),
     [STATE_STORE.name]: injector.get(STATE_STORE)?.getStore(),
-    [ACCOUNT.name]: injector.get(ACCOUNT)?.getAccountInfo(),
+    ...(PERSON_WINDOWS.includes(kind) && { [ACCOUNT.name]: injector.get(ACCOUNT)?.getAccountInfo() }),
   };
 }
 

@@ -1,8 +1,9 @@
 import { channel, type Channel } from '@/platform/runtime/common/channel';
+import { RuntimeError } from '@/platform/runtime/common/wire';
 import type { Messages, Page } from '@/platform/runtime/main/types';
 import { EventEmitter } from '../common/events';
 import { scopedLogger } from '../common/logger';
-import { asList, noticeChannel, type ServiceHeader, type ServiceKey, type ServiceMessage } from '../common/service';
+import { asList, noticeChannel, type Rights, type ServiceHeader, type ServiceKey, type ServiceMessage } from '../common/service';
 
 const log = scopedLogger('server');
 
@@ -14,12 +15,17 @@ interface Subscriber {
 
 interface Registration {
   service: object;
+  /** By member: the kinds of window that may use it. */
+  rights: Map<string, readonly string[]>;
   events: Map<string, EventEmitter>;
   /** By event, then by window, in the order in which the windows came. */
   subscribers: Map<string, Map<number, Subscriber>>;
 }
 
-/** Offers objects of the controller to every window. Services may be registered before the windows can be reached. */
+/**
+ * Offers objects of the controller to the windows that their keys name. Services may be registered before the windows
+ * can be reached.
+ */
 export class ServiceServer {
   private readonly registrations = new Map<string, Registration>();
   private messages?: Messages;
@@ -29,21 +35,31 @@ export class ServiceServer {
     for (const [name, registration] of this.registrations) this.registerChannel(name, registration);
   }
 
-  registerService<S extends object>(key: ServiceKey<S> | string, service: S): void {
+  registerService<S extends object>({ name, rights }: ServiceKey<S>, service: S): void {
     if (!service) throw new Error('Service can not be null');
-    const name = typeof key === 'string' ? key : key.name;
-    const registration: Registration = { service, events: eventsOf(service), subscribers: new Map() };
+    const registration: Registration = {
+      service,
+      rights: byMember(service, rights),
+      events: eventsOf(service),
+      subscribers: new Map(),
+    };
     this.registrations.set(name, registration);
     this.registerChannel(name, registration);
   }
 
   private registerChannel(name: string, registration: Registration): void {
-    this.messages?.answer(channel<[message: unknown], unknown>(name), async (page, message) => {
+    const { service, rights } = registration;
+    const windows = [...rights.values()].flat();
+    this.messages?.answer(channel<[message: unknown], unknown>(name, windows), async (page, message) => {
       const [header, body] = parse(message);
       const [, , type, member] = header;
+      if (!rights.get(member)?.includes(page.kind)) {
+        log.warn(`refused ${name}.${JSON.stringify(member)?.slice(0, 100)} to window ${page.id} (${page.kind})`);
+        throw new RuntimeError(`"${name}" offers this page no such thing.`, 'REFUSED');
+      }
       if (type === 'event') return subscribe(registration, header, page);
       try {
-        return await invoke(registration.service, member, body);
+        return await Reflect.apply(Reflect.get(service, member) as () => unknown, service, asList(body));
       } catch (error) {
         log.error(`${name}.${member} failed:`, error);
         throw error;
@@ -59,10 +75,9 @@ function parse(message: unknown): ServiceMessage {
   return [header as ServiceHeader, body];
 }
 
-/** What every object has ("constructor", "toString") belongs to no service. */
-function invoke(service: object, name: string, body: unknown): unknown {
-  const method: unknown = name in Object.prototype ? undefined : Reflect.get(service, name);
-  return typeof method === 'function' ? Reflect.apply(method, service, asList(body)) : undefined;
+function byMember<S extends object>(service: S, rights: Rights<S> = []): Registration['rights'] {
+  const entries = Array.isArray(rights) ? Object.keys(service).map((member) => [member, rights]) : Object.entries(rights);
+  return new Map(entries as [string, readonly string[]][]);
 }
 
 function subscribe({ events, subscribers }: Registration, header: ServiceHeader, page: Page): void {

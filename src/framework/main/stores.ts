@@ -5,6 +5,7 @@ import {
   CONFIG_STORE,
   STATE_STORE,
   Storage,
+  STORE_SERVICE,
   type ConfigValues,
   type StateValues,
   type StoreType,
@@ -65,11 +66,11 @@ export class StateStore extends MainStorage<StateValues> {
 /** Loads both stores and offers them to the windows. */
 export function openStores(fileHandler: FileHandler): void {
   const config = new ConfigStore(fileHandler);
-  server.registerService(CONFIG_STORE, config);
+  server.registerService(STORE_SERVICE.config, config);
   injector.register(CONFIG_STORE, config);
 
   const state = new StateStore(fileHandler);
-  server.registerService(STATE_STORE, state);
+  server.registerService(STORE_SERVICE.state, state);
   injector.register(STATE_STORE, state);
 }
 

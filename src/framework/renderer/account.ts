@@ -1,7 +1,8 @@
 import type { PageRuntime } from '@/platform/runtime/renderer/types';
-import { Account, ACCOUNT, ACCOUNT_SERVICES, type AccountInfo, type AccountService, type AT } from '../common/account';
+import { Account, ACCOUNT, ACCOUNT_SERVICE, type AccountInfo, type AccountService, type AT } from '../common/account';
 import { injector } from '../common/injector';
-import { serviceKey, type Remote } from '../common/service';
+import type { Remote } from '../common/service';
+import { PERSON_WINDOWS } from '../common/windows';
 import { client } from './client';
 import { Replica } from './replica';
 
@@ -42,9 +43,10 @@ export class RendererAccount extends Account {
   }
 }
 
-/** Gives the window its copy of the account; it is complete when this ends. */
-export async function initRenderer({ windowId, handed }: PageRuntime): Promise<void> {
-  const account = new RendererAccount(windowId, client.getService(serviceKey<AccountService>(ACCOUNT_SERVICES.ACCOUNT)));
+/** Gives the window its copy of the account, if it acts for the person; it is complete when this ends. */
+export async function initRenderer({ kind, windowId, handed }: PageRuntime): Promise<void> {
+  if (!PERSON_WINDOWS.includes(kind)) return;
+  const account = new RendererAccount(windowId, client.getService(ACCOUNT_SERVICE));
   await account.load(handed[ACCOUNT.name] as AccountInfo | undefined);
   injector.register(ACCOUNT, account);
 }

@@ -4,6 +4,7 @@ import { connectHttp, HTTP_ERROR, HttpError, type HttpLine, type OutgoingRequest
 import { HTTP_CANCEL, HTTP_FILES, HTTP_PROGRESS, HTTP_SEND, HTTP_UPLOAD } from '../common/pageHttp';
 import { fixRunFacts } from '../common/runFacts';
 import { serviceKey } from '../common/service';
+import { WINDOW_KIND } from '../common/windows';
 import { client } from './client';
 
 export { createHttpClient, getCommonParams } from '../common/clientApi';
@@ -18,7 +19,10 @@ export function startHttp(page: PageRuntime, proxyRefused: () => void): void {
   connectHttp({
     send: throughController(page),
     proxyRefused,
-    updateWanted: () => void client.getService(UPDATER).checkUpdatesBackground('base'),
+    // Updates are the main window's business alone.
+    updateWanted() {
+      if (page.kind === WINDOW_KIND.MAIN) void client.getService(UPDATER).checkUpdatesBackground('base');
+    },
   });
 }
 

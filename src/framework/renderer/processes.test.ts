@@ -27,10 +27,10 @@ async function startController() {
   return { ...main, tranDecrypt };
 }
 
-async function openWindow(id: number, handed?: Record<string, unknown>) {
+async function openWindow(id: number, handed?: Record<string, unknown>, kind?: string) {
   vi.resetModules();
   const renderer = await import('@/framework/renderer');
-  const page = line.open(id, handed);
+  const page = line.open(id, handed, kind);
   renderer.startFramework(page);
   await Promise.all([renderer.initRendererStorage(page), renderer.initRenderer(page)]);
   return { ...renderer, account: renderer.injector.get(ACCOUNT) as Account };
@@ -62,7 +62,15 @@ interface Counter {
   readonly onCount: ServiceEvent<[count: number, text: string]>;
   readonly onOther: ServiceEvent;
 }
-const COUNTER = serviceKey<Counter>('counter');
+const COUNTER = serviceKey<Counter>('counter', {
+  wait: ['main'],
+  release: ['main'],
+  list: ['main', 'im'],
+  nothing: ['main'],
+  fail: ['main'],
+  onCount: ['main'],
+  onOther: ['main'],
+});
 
 class CounterService implements Counter {
   readonly onCount: ServiceEvent<[number, string]> = new EventEmitter<'event'>();
@@ -112,11 +120,42 @@ describe('a service', () => {
     await expect(client.getService<Counter>('nobody').list()).rejects.toThrow();
     const members = client.getService<Record<string, () => void>>('counter');
     for (const name of ['unknown', 'waiting', 'constructor', '__defineGetter__']) {
-      expect(await members[name]?.()).toEqual([null]);
+      await expect(members[name]?.()).rejects.toMatchObject({ code: 'REFUSED' });
     }
     await expect(line.open(1).ask({ name: 'counter' }, 'text')).rejects.toThrow('The request is not an array');
     await flush();
     expect(readFileSync(join(userData, 'logs', 'main.log'), 'utf8')).toContain('counter.fail failed: Error: It went wrong');
+  });
+
+  it('refuses windows whatever its key does not give to their kind', async () => {
+    const { server } = await startController();
+    const service = new CounterService();
+    server.registerService(COUNTER, service);
+    server.registerService(serviceKey<{ read(): string }>('whole', ['im']), { read: () => 'read' });
+    server.registerService(serviceKey<{ read(): string }>('inner'), { read: () => 'read' });
+    const { client, configStore, injector } = await openWindow(1, {}, 'im');
+    const refused = { code: 'REFUSED' };
+    const counter = client.getService(COUNTER);
+    expect(await counter.list()).toEqual([1, 2]);
+    await expect(counter.release('first')).rejects.toMatchObject(refused);
+    const heard = vi.fn();
+    counter.onCount(heard);
+    await settled();
+    service.onCount.emit('event', 1, 'one');
+    await settled();
+    expect(heard).not.toHaveBeenCalled();
+
+    const of = (name: string) => client.getService<Record<string, () => void>>(name);
+    expect(await of('whole').read?.()).toEqual(['read']);
+    await expect(of('whole').toString?.()).rejects.toMatchObject(refused);
+    await expect(of('inner').read?.()).rejects.toMatchObject(refused);
+
+    // The picture viewer: it reads the settings, and nothing else of the person's.
+    expect(configStore().getItem('my.autoUpdate')).toBe(true);
+    expect(injector.get(ACCOUNT)).toBeUndefined();
+    await expect(of('orvane-account').getAccountInfo?.()).rejects.toMatchObject(refused);
+    await expect(of('state-store').setStore?.()).rejects.toMatchObject(refused);
+    await expect(of('state-store').setItem?.()).rejects.toMatchObject(refused);
   });
 
   it('tells each handler once, however often it or its window subscribed, and no other event', async () => {
@@ -192,7 +231,7 @@ describe('the stores', () => {
   it('start from what was handed over, and lose no change made since', async () => {
     const main = await startController();
     main.configStore().setItem('my.locale', 'fr_FR');
-    const handed = JSON.parse(JSON.stringify(main.handOver())) as Record<string, unknown>;
+    const handed = JSON.parse(JSON.stringify(main.handOver('main'))) as Record<string, unknown>;
     main.configStore().setItem('my.userCountryCode', 'FR');
     const page = await openWindow(1, handed);
     expect(page.configStore().getItem('my.locale')).toBe('fr_FR');
@@ -213,7 +252,7 @@ it('the account is the same in the controller, in open windows and in those open
   one.account.setAT({ accessToken: '', sessionId: '', sid: 9 });
   two.account.setAT({ accessToken: 'b', sessionId: 't', sid: 5 });
   await settled();
-  const later = await openWindow(3, main.handOver());
+  const later = await openWindow(3, main.handOver('main'));
   for (const { account } of [one, two, later]) {
     expect(account.getAT()).toEqual({ accessToken: 'b', sessionId: 't', sid: 5 });
     expect(account.getAccountInfo().userInfo).toEqual({ userId: 'u' });
@@ -231,7 +270,7 @@ it('a token that is renewed only after the sign-out is dropped everywhere', asyn
   one.account.setAccountInfo({ accessToken: '', sessionId: '', userInfo: {} });
   two.account.setAT({ accessToken: 'late', sessionId: 's', sid: 5 });
   await settled();
-  for (const { account } of [one, two, await openWindow(3, main.handOver())]) {
+  for (const { account } of [one, two, await openWindow(3, main.handOver('main'))]) {
     expect(account.getAT()).toMatchObject({ accessToken: '', sessionId: '' });
   }
 });

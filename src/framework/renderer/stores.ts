@@ -1,7 +1,7 @@
 import type { PageRuntime } from '@/platform/runtime/renderer/types';
 import { injector } from '../common/injector';
 import type { JsonObject } from '../common/keyPath';
-import { serviceKey, type Remote } from '../common/service';
+import type { Remote } from '../common/service';
 import { STORE_SERVICE, Storage, type ConfigValues, type StateValues, type StoreService, type StoreType } from '../common/stores';
 import { client } from './client';
 import { Replica } from './replica';
@@ -40,10 +40,10 @@ class StateStore extends StorageCopy<StateValues> {}
 /** Gives the window its copies of both stores; they are complete when it ends. */
 export async function initRendererStorage({ windowId, handed }: PageRuntime): Promise<void> {
   const open = async (type: StoreType, Copy: typeof ConfigStore | typeof StateStore) => {
-    const name = STORE_SERVICE[type];
-    const copy = new Copy(type, windowId, client.getService(serviceKey<StoreService>(name)));
-    await copy.load(handed[name] as JsonObject | undefined);
-    injector.register(name, copy);
+    const service = STORE_SERVICE[type];
+    const copy = new Copy(type, windowId, client.getService(service));
+    await copy.load(handed[service.name] as JsonObject | undefined);
+    injector.register(service.name, copy);
   };
   await Promise.all([open('config', ConfigStore), open('state', StateStore)]);
 }

@@ -1,4 +1,5 @@
 import { serviceKey } from '@/framework/common/service';
+import { MAIN_WINDOW } from '@/framework/common/windows';
 import type {
   CONVERSATION, CONVERSATION_COLUMNS, FOUND_USER_COLUMNS, FRIEND_COLUMNS, FRIEND_NOTIFY, FRIEND_NOTIFY_NOTE, Given,
   GROUP, GROUP_COLUMNS, GROUP_INFO, GROUP_LIST_COLUMNS, GROUP_NOTIFY, GroupMember, Id, LISTED_GROUP, MESSAGE,
@@ -275,4 +276,4 @@ export interface MessageDatabase extends DbInsert, DbDelete, DbQuery, DbUpdate, 
   close(): Promise<void>;
 }
 
-export const MESSAGE_DATABASE = serviceKey<MessageDatabase>('message-database');
+export const MESSAGE_DATABASE = serviceKey<MessageDatabase>('message-database', MAIN_WINDOW);

@@ -1,4 +1,5 @@
 import { serviceKey } from '@/framework/common/service';
+import { MAIN_WINDOW } from '@/framework/common/windows';
 
 /** Folders of received and sent files, below the user-data folder. */
 export const MESSAGING_FOLDERS = {
@@ -20,4 +21,4 @@ export interface MessagingFiles {
   remove(path: string): Promise<void>;
 }
 
-export const MESSAGING_FILES = serviceKey<MessagingFiles>('messaging-files');
+export const MESSAGING_FILES = serviceKey<MessagingFiles>('messaging-files', MAIN_WINDOW);

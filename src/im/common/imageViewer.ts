@@ -1,4 +1,7 @@
+import { MAIN_WINDOW, WINDOW_KIND } from '@/framework/common/windows';
 import { channel } from '@/platform/runtime/common/channel';
+
+const VIEWER = [WINDOW_KIND.IMAGE_VIEWER];
 
 /** The pictures that the image viewer shows, and which of them first. */
 export interface ImageViewerData {
@@ -31,21 +34,21 @@ export interface ImageEntry {
 /** Messages from a window to the controller. */
 export const IMAGE_VIEWER_MAIN_EVENTS = {
   /** The window's page finds the first pictures as `handed.pictures`. */
-  OPEN: channel<[pictures: ImageViewerData]>('image-viewer-open'),
-  SHOW: channel('image-viewer-show'),
+  OPEN: channel<[pictures: ImageViewerData]>('image-viewer-open', MAIN_WINDOW),
+  SHOW: channel('image-viewer-show', VIEWER),
   /** From the main window, when the person signs out. The viewer's own close button only hides it. */
-  CLOSE: channel('image-viewer-close'),
+  CLOSE: channel('image-viewer-close', MAIN_WINDOW),
   /** Between the large size and the small one. */
-  ENLARGE: channel('image-viewer-enlarge'),
-  RESTORE: channel('image-viewer-restore'),
+  ENLARGE: channel('image-viewer-enlarge', VIEWER),
+  RESTORE: channel('image-viewer-restore', VIEWER),
 } as const;
 
 /** Messages that the controller passes on as they are. */
 export const IMAGE_VIEWER_RELAYS = {
   /** From the viewer to the main window, with the entry's `params`. */
-  PICTURE_WANTED: channel<[params: Record<string, unknown>]>('image-viewer-picture-wanted'),
+  PICTURE_WANTED: channel<[params: Record<string, unknown>]>('image-viewer-picture-wanted', VIEWER),
   /** The answer: a data address. */
-  PICTURE: channel<[dataAddress: string]>('image-viewer-picture'),
+  PICTURE: channel<[dataAddress: string]>('image-viewer-picture', MAIN_WINDOW),
   /** To the viewer: other pictures, or the full-size one that was still to come. */
-  PICTURES: channel<[pictures: ImageViewerData]>('image-viewer-pictures'),
+  PICTURES: channel<[pictures: ImageViewerData]>('image-viewer-pictures', MAIN_WINDOW),
 } as const;

@@ -1,4 +1,5 @@
-import { MAIN_EVENTS, WINDOW_KIND } from '@/common/messages';
+import { MAIN_EVENTS } from '@/common/messages';
+import { WINDOW_KIND } from '@/framework/common/windows';
 import { scopedLogger } from '@/framework/main';
 import type { MainModule } from '@/main/application';
 import { openFeatureWindow } from '@/main/featureWindow';
@@ -29,50 +30,44 @@ export function placesOn({ width, height }: Screen) {
 /** The window in which a person looks through the pictures of a chat. Its page shows it once it has a picture. */
 const start: MainModule = (app) => {
   const { messages } = app.runtime;
-  const fromMain = { from: [WINDOW_KIND.MAIN] };
-  const fromViewer = { from: [WINDOW_KIND.IMAGE_VIEWER] };
   let isOpen = false;
   /** There once the browser has opened it. */
   let viewer: AppWindow | undefined;
   let pictures: ImageViewerData;
   let places = placesOn({ width: 0, height: 0 });
 
-  messages.on(
-    IMAGE_VIEWER_MAIN_EVENTS.OPEN,
-    async (_sender, given) => {
-      pictures = { ...given, isMaxImg: true };
-      places = placesOn(given);
-      if (isOpen) {
-        viewer?.limitSize(places.limits);
-        viewer?.setBounds(places.large);
-        viewer?.page.send(IMAGE_VIEWER_RELAYS.PICTURES, pictures);
-        return;
-      }
-      isOpen = true;
-      viewer = await openFeatureWindow(app, {
-        kind: WINDOW_KIND.IMAGE_VIEWER,
-        route: '/im/showImage',
-        ...places.large,
-        ...places.limits,
-        handed: () => ({ pictures }),
-        logger,
-        ended: () => {
-          isOpen = false;
-          viewer = undefined;
-        },
-      });
-    },
-    fromMain,
-  );
-  messages.on(IMAGE_VIEWER_MAIN_EVENTS.SHOW, ({ window }) => window.show(), fromViewer);
+  messages.on(IMAGE_VIEWER_MAIN_EVENTS.OPEN, async (_sender, given) => {
+    pictures = { ...given, isMaxImg: true };
+    places = placesOn(given);
+    if (isOpen) {
+      viewer?.limitSize(places.limits);
+      viewer?.setBounds(places.large);
+      viewer?.page.send(IMAGE_VIEWER_RELAYS.PICTURES, pictures);
+      return;
+    }
+    isOpen = true;
+    viewer = await openFeatureWindow(app, {
+      kind: WINDOW_KIND.IMAGE_VIEWER,
+      route: '/im/showImage',
+      ...places.large,
+      ...places.limits,
+      handed: () => ({ pictures }),
+      logger,
+      ended: () => {
+        isOpen = false;
+        viewer = undefined;
+      },
+    });
+  });
+  messages.on(IMAGE_VIEWER_MAIN_EVENTS.SHOW, ({ window }) => window.show());
   // The close button keeps the page for the next pictures.
-  messages.on(MAIN_EVENTS.CLOSE, ({ window }) => window.hide(), fromViewer);
-  messages.on(IMAGE_VIEWER_MAIN_EVENTS.ENLARGE, ({ window }) => window.setBounds(places.large), fromViewer);
-  messages.on(IMAGE_VIEWER_MAIN_EVENTS.RESTORE, ({ window }) => window.setBounds(places.small), fromViewer);
-  messages.on(IMAGE_VIEWER_MAIN_EVENTS.CLOSE, () => viewer?.destroy(), fromMain);
+  messages.on(MAIN_EVENTS.CLOSE, ({ window }) => window.hide(), { from: [WINDOW_KIND.IMAGE_VIEWER] });
+  messages.on(IMAGE_VIEWER_MAIN_EVENTS.ENLARGE, ({ window }) => window.setBounds(places.large));
+  messages.on(IMAGE_VIEWER_MAIN_EVENTS.RESTORE, ({ window }) => window.setBounds(places.small));
+  messages.on(IMAGE_VIEWER_MAIN_EVENTS.CLOSE, () => viewer?.destroy());
 
-  relay(messages, [IMAGE_VIEWER_RELAYS.PICTURE_WANTED], () => app.mainWindow, fromViewer);
-  relay(messages, [IMAGE_VIEWER_RELAYS.PICTURE, IMAGE_VIEWER_RELAYS.PICTURES], () => viewer, fromMain);
+  relay(messages, [IMAGE_VIEWER_RELAYS.PICTURE_WANTED], () => app.mainWindow);
+  relay(messages, [IMAGE_VIEWER_RELAYS.PICTURE, IMAGE_VIEWER_RELAYS.PICTURES], () => viewer);
 };
 
 export default start;

@@ -3,6 +3,7 @@ import { Worker } from 'node:worker_threads';
 import { HomeCountryUtils } from '@/common/homeCountry';
 import { sysConfig } from '@/common/sysConfig';
 import { ACCOUNT } from '@/framework/common/account';
+import { MAIN_WINDOW } from '@/framework/common/windows';
 import { injector, report, server, stateStore } from '@/framework/main';
 import { socketDispatcher } from '@/framework/main/http';
 import { getAgentToImsdk } from '@/framework/main/http/imProxyUtil';
@@ -24,7 +25,7 @@ const start: MainModule = ({ runtime }) => {
     startThread: () => new Worker(join(runtime.pages, '../main/databaseWorker.js')),
   });
   server.registerService(MESSAGING_FILES, messagingFiles(runtime.userData));
-  serveIm(runtime.messages, socketDispatcher);
+  serveIm(runtime.messages, socketDispatcher, { from: MAIN_WINDOW });
 };
 
 export default start;

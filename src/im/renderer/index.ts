@@ -1,6 +1,5 @@
-import { WINDOW_KIND } from '@/common/messages';
-import { ACCOUNT, ACCOUNT_SERVICES, type AccountService } from '@/framework/common/account';
-import { serviceKey } from '@/framework/common/service';
+import { ACCOUNT, ACCOUNT_SERVICE } from '@/framework/common/account';
+import { WINDOW_KIND } from '@/framework/common/windows';
 import { client } from '@/framework/renderer';
 import type { TextTable } from '@/langs/catalogue';
 import { connectIm } from '@/platform/im/renderer';
@@ -124,9 +123,7 @@ function startMessaging({ eventBus, i18n, injector, registerTab, router, store: 
   addEventListener('online', () => {
     if (store.isOffline) void quietly(messaging.reconnect());
   });
-  client
-    .getService(serviceKey<AccountService>(ACCOUNT_SERVICES.ACCOUNT))
-    .onATUpdated(({ accessToken }) => void messaging.setAccessToken(accessToken));
+  client.getService(ACCOUNT_SERVICE).onATUpdated(({ accessToken }) => void messaging.setAccessToken(accessToken));
 
   eventBus.on('meeting-invite', async ({ inviter, inviteMemberList }) => {
     const { name } = await social.headInfo.getHeadInfo(inviter, 1);

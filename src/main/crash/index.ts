@@ -1,7 +1,6 @@
 import { readFile } from 'node:fs/promises';
 import { CRASH_PAGE, type CrashDumpInfo, type CrashPageTexts } from '@/common/crash';
 import { CLIENT_API_PATH } from '@/common/login/routeUrls';
-import { WINDOW_KIND } from '@/common/messages';
 import { RZP_SERVICE, rzpUtil } from '@/common/rzpUtil';
 import { getDeviceId } from '@/framework/common/device';
 import { configStore, scopedLogger } from '@/framework/main';
@@ -58,15 +57,14 @@ export function crashReporter(app: Application, mainWindow: AppWindow): void {
     }
   });
 
-  const fromMain = { from: [WINDOW_KIND.MAIN] };
   const ending = (end: () => void) => async (_sender: unknown, { getFile }: { getFile: string }) => {
     if (!app.hasCrashed) return;
     if (getFile && getFile === dump.path) await upload(dump as CrashDumpInfo);
     end();
   };
-  messages.answer(CRASH_PAGE.TEXTS, () => textsOf(dump, language), fromMain);
-  messages.on(CRASH_PAGE.RESTART, ending(app.relaunch), fromMain);
-  messages.on(CRASH_PAGE.CLOSE, ending(app.quit), fromMain);
+  messages.answer(CRASH_PAGE.TEXTS, () => textsOf(dump, language));
+  messages.on(CRASH_PAGE.RESTART, ending(app.relaunch));
+  messages.on(CRASH_PAGE.CLOSE, ending(app.quit));
 }
 
 /** In the middle of where the window was, as small as a dialog. */

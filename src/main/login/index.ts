@@ -1,7 +1,7 @@
 import { Endpoints } from '@/common/login/endpoints';
 import { ACCOUNT_SDK, MAIN_LOGOUT } from '@/common/login/services';
 import { SignService } from '@/common/login/signService';
-import { MAIN_EVENTS, RENDERER_EVENTS, WINDOW_KIND } from '@/common/messages';
+import { MAIN_EVENTS, RENDERER_EVENTS } from '@/common/messages';
 import { sysConfig } from '@/common/sysConfig';
 import { getDeviceId } from '@/framework/common/device';
 import { runFacts } from '@/framework/common/runFacts';
@@ -56,16 +56,11 @@ export function initLogin(app: Application): void {
       windows.show(address).catch((error: unknown) => log.error('The sign-in page could not open a window:', error));
     },
   });
-  const fromMain = { from: [WINDOW_KIND.MAIN] };
-  messages.on(
-    MAIN_EVENTS.SIGN_DATA_CHANGED,
-    (_sender, { userCountryCode }) => {
-      if (userCountryCode) signService.updateUserCountryCode(userCountryCode);
-    },
-    fromMain,
-  );
-  messages.on(MAIN_EVENTS.SHOW_LOGIN_VIEW, (_sender, ...request) => void view.open(...request), fromMain);
-  messages.on(MAIN_EVENTS.LOGIN_RESULT_TAKEN, () => view.remove(), fromMain);
+  messages.on(MAIN_EVENTS.SIGN_DATA_CHANGED, (_sender, { userCountryCode }) => {
+    if (userCountryCode) signService.updateUserCountryCode(userCountryCode);
+  });
+  messages.on(MAIN_EVENTS.SHOW_LOGIN_VIEW, (_sender, ...request) => void view.open(...request));
+  messages.on(MAIN_EVENTS.LOGIN_RESULT_TAKEN, () => view.remove());
 }
 
 /** `ORVANE_DEVICE_ACCOUNT=name:password` gives this machine an account of the local service. */

@@ -1,3 +1,4 @@
+import { WINDOW_KIND } from '@/framework/common/windows';
 import type { AppWindow, Runtime } from '@/platform/runtime/main';
 
 /** Windows that the sign-in page opens, for a forgotten password or the like: one for each address. */
@@ -18,9 +19,8 @@ export class LoginWindows {
 
   private async open(address: string): Promise<AppWindow> {
     const window = await this.runtime.openWindow({
-      kind: 'login',
+      kind: WINDOW_KIND.LOGIN,
       path: 'static/login/window.html',
-      confined: true,
       width: 996,
       height: 652,
     });

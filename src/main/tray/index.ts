@@ -1,6 +1,6 @@
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { MAIN_EVENTS, WINDOW_KIND } from '@/common/messages';
+import { MAIN_EVENTS } from '@/common/messages';
 import { injector } from '@/framework/main';
 import { i18n } from '@/langs';
 import { followLanguage } from '@/langs/main/followLanguage';
@@ -17,16 +17,11 @@ export async function installTray(app: Application): Promise<void> {
   const notifier = new TrayNotifierService({ tray, icon, pages, showMainWindow: () => showMainWindow(app) });
   injector.register(TRAY_NOTIFIER, notifier);
 
-  const fromMain = { from: [WINDOW_KIND.MAIN] };
-  messages.on(MAIN_EVENTS.TRAY_NOTICE, ({ window }, notice) => void notifier.createMessage({ ...notice, window }), fromMain);
-  messages.on(
-    MAIN_EVENTS.CHAT_READ,
-    () => {
-      notifier.stopFlashTray();
-      notifier.removeClickHandler();
-    },
-    fromMain,
-  );
+  messages.on(MAIN_EVENTS.TRAY_NOTICE, ({ window }, notice) => void notifier.createMessage({ ...notice, window }));
+  messages.on(MAIN_EVENTS.CHAT_READ, () => {
+    notifier.stopFlashTray();
+    notifier.removeClickHandler();
+  });
 
   await followLanguage(() => {
     tray.menu = [

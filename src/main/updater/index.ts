@@ -1,5 +1,7 @@
 import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
+import { rzpUtil } from '@/common/rzpUtil';
+import { sysConfig } from '@/common/sysConfig';
 import type { DownloadProgress, UpdateFailure, UpdateInfo, Updater } from '@/common/updater';
 import { UPDATER } from '@/common/updater';
 import { EventEmitter, type ServiceEvent } from '@/framework/common/events';
@@ -13,6 +15,8 @@ const logger = scopedLogger('updater/index');
 
 export interface UpdaterParts {
   buildVersion: string;
+  /** The folder from which updates come. No page has a say in it: what lies there is run. */
+  feed(): string;
   /** The folder whose parts an update replaces. */
   program: string;
   /** Where packages wait for their installation. */
@@ -53,10 +57,6 @@ export class UpdaterService implements Updater {
     void this.#check();
   }
 
-  setFeedURL(address: string): void {
-    this.#feed = address;
-  }
-
   downloadUpdate(): void {
     void this.#download();
   }
@@ -87,6 +87,7 @@ export class UpdaterService implements Updater {
     this.#isChecking = true;
     this.onCheckingForUpdate.emit('event');
     try {
+      this.#feed = this.parts.feed();
       const release = await readRelease(this.#feed);
       if (isNewer(release.releaseName, this.parts.buildVersion)) {
         this.#release = release;
@@ -144,5 +145,6 @@ const infoOf = ({ releaseName, releaseNotes }: Release): UpdateInfo => ({ releas
 export function installUpdater({ buildVersion, runtime, relaunch }: Application): void {
   const program = join(runtime.pages, '..');
   const downloads = join(runtime.userData, 'updates');
-  server.registerService(UPDATER, new UpdaterService({ buildVersion, program, downloads, relaunch }));
+  const feed = () => rzpUtil.getRzpDefault().STORE + sysConfig.publishUrl;
+  server.registerService(UPDATER, new UpdaterService({ buildVersion, feed, program, downloads, relaunch }));
 }

@@ -70,9 +70,9 @@ describe('the updater', () => {
     mkdirSync(join(program, 'main'), { recursive: true });
     writeFileSync(join(program, 'main/main.js'), 'old');
     const relaunch = (work: () => Promise<void>) => void (between = work);
-    updater = new UpdaterService({ buildVersion: '1.0.9.300', program, downloads: join(userData, 'updates'), relaunch });
+    const feed = () => `http://127.0.0.1:${(server.address() as AddressInfo).port}/feed/`;
+    updater = new UpdaterService({ buildVersion: '1.0.9.300', feed, program, downloads: join(userData, 'updates'), relaunch });
     for (const name of EVENTS) (updater[name] as EventEmitter<'event'>).on('event', (...args) => void heard.push([name, ...args]));
-    updater.setFeedURL(`http://127.0.0.1:${(server.address() as AddressInfo).port}/feed/`);
   });
   afterEach(() => {
     rmSync(program, { recursive: true });

@@ -1,5 +1,3 @@
-import { rzpUtil } from '@/common/rzpUtil';
-import { sysConfig } from '@/common/sysConfig';
 import { NO_RELEASE, UPDATER, type UpdateFailure, type UpdateInfo } from '@/common/updater';
 import { usageEvents } from '@/common/usageEvents';
 import { runFacts } from '@/framework/common/runFacts';
@@ -52,10 +50,7 @@ export function followUpdates(): void {
     else showFailureBox();
   });
 
-  eventBus.on('orvane-login', () => {
-    void updater.setFeedURL(rzpUtil.getRzpDefault().STORE + sysConfig.publishUrl);
-    void checkOnceADay();
-  });
+  eventBus.on('orvane-login', () => void checkOnceADay());
   eventBus.on('get-analytics-switch', reportInstallation);
 }
 

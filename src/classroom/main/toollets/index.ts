@@ -1,6 +1,5 @@
 import { randomUUID } from 'node:crypto';
 import { join } from 'node:path';
-import { WINDOW_KIND } from '@/common/messages';
 import { eventBus, report, scopedLogger, server } from '@/framework/main';
 import { followLanguage } from '@/langs/main/followLanguage';
 import type { Application } from '@/main/application';
@@ -125,13 +124,12 @@ export async function installToollets(app: Application, classroomWindow: () => A
   server.registerService(TOOLLET_SERVICE, { getToolletMap: () => toollets.openIds });
 
   const { TOOL_LIST, CLASS_ID, OPEN_TOOL, TOOL_REPLY, STUDENT_MESSAGE } = CLASSROOM_MAIN_EVENTS;
-  const fromClassroom = { from: [WINDOW_KIND.CLASSROOM] };
-  messages.on(TOOL_LIST, (_sender, list) => void (toollets.list = list), fromClassroom);
-  messages.on(CLASS_ID, (_sender, classId) => void (toollets.classId = classId || ''), fromClassroom);
-  messages.on(OPEN_TOOL, (_sender, toolId) => toollets.open(toolId), fromClassroom);
-  messages.on(TOOL_REPLY, (_sender, reply) => toollets.reply(reply), fromClassroom);
-  messages.on(STUDENT_MESSAGE, (_sender, message) => toollets.bring(message), fromClassroom);
-  messages.on(TOOLLET_CALL, ({ window }, call) => toollets.take(window, call), { from: [WINDOW_KIND.TOOLLET] });
+  messages.on(TOOL_LIST, (_sender, list) => void (toollets.list = list));
+  messages.on(CLASS_ID, (_sender, classId) => void (toollets.classId = classId || ''));
+  messages.on(OPEN_TOOL, (_sender, toolId) => toollets.open(toolId));
+  messages.on(TOOL_REPLY, (_sender, reply) => toollets.reply(reply));
+  messages.on(STUDENT_MESSAGE, (_sender, message) => toollets.bring(message));
+  messages.on(TOOLLET_CALL, ({ window }, call) => toollets.take(window, call));
 
   eventBus.on('main-update-state', (path, total) => {
     if (path === 'classroom.studentsLength') toollets.tellAll((toollet) => toollet.tell('students', total as number));

@@ -1,9 +1,9 @@
 import { createHash } from 'node:crypto';
 import { join } from 'node:path';
 import { HomeCountryUtils } from '@/common/homeCountry';
-import { WINDOW_KIND } from '@/common/messages';
 import { getDeviceId } from '@/framework/common/device';
 import { runFacts } from '@/framework/common/runFacts';
+import { WINDOW_KIND } from '@/framework/common/windows';
 import { stateStore } from '@/framework/main';
 import type { Application } from '@/main/application';
 import { i18n } from '@/langs';
@@ -57,7 +57,6 @@ export class Toollet {
     const origin = runtime.server.originOf(this.#host);
     const window = await runtime.openWindow({
       kind: WINDOW_KIND.TOOLLET,
-      confined: true,
       path: 'static/toollet/window.html',
       title,
       ...this.#size,

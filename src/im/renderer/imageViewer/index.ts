@@ -1,4 +1,4 @@
-import { WINDOW_KIND } from '@/common/messages';
+import { WINDOW_KIND } from '@/framework/common/windows';
 import { runtime } from '@/platform/runtime/renderer';
 import type { FeatureEntry } from '@/renderer/registry';
 import { IMAGE_VIEWER_MAIN_EVENTS } from '../../common/imageViewer';

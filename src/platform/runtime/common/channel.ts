@@ -4,12 +4,17 @@
  */
 export interface Channel<Args extends readonly unknown[] = [], Reply = void> {
   readonly name: string;
+  /** The kinds of window whose pages may send on it. Absent on what only the controller sends. */
+  readonly from?: readonly string[];
   /** Never set: carries the types. */
   readonly types?: { args: Args; reply: Reply };
 }
 
-export function channel<Args extends readonly unknown[] = [], Reply = void>(name: string): Channel<Args, Reply> {
-  return { name };
+export function channel<Args extends readonly unknown[] = [], Reply = void>(
+  name: string,
+  from?: readonly string[],
+): Channel<Args, Reply> {
+  return { name, from };
 }
 
 /** What a page receives when it connects, before its own code starts. */

@@ -9,7 +9,6 @@ export interface LineOptions {
   table: MessageTable;
   log: RuntimeLog;
   title?: string;
-  isConfined: boolean;
   handOver?: () => Record<string, unknown> | Promise<Record<string, unknown>>;
   /** The page has got its hello. */
   connected(): void;
@@ -48,10 +47,6 @@ export class Line implements Page {
 
   get kind(): string {
     return this.window.kind;
-  }
-
-  get isConfined(): boolean {
-    return this.options.isConfined;
   }
 
   send<Args extends readonly unknown[]>(channel: Channel<Args, unknown>, ...args: Args): void {

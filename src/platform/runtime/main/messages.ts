@@ -5,7 +5,7 @@ import type { Dispose, HandlerOptions, Messages, RuntimeLog, Sender } from './ty
 // The compiler holds handlers to their channel's types where they are added; here only the name is known.
 interface Handler {
   run(sender: Sender, ...args: never): unknown;
-  from?: readonly string[];
+  from: readonly string[];
 }
 
 export function failureOf(error: unknown): Failure {
@@ -14,7 +14,7 @@ export function failureOf(error: unknown): Failure {
   return { message: error.message, ...(typeof code === 'string' || typeof code === 'number' ? { code } : {}) };
 }
 
-const mayCall = (handler: Handler, sender: Sender) => (handler.from ? handler.from.includes(sender.kind) : !sender.isConfined);
+const mayCall = (handler: Handler, sender: Sender) => handler.from.includes(sender.kind);
 
 /** Brings what pages send to its handlers. */
 export class MessageTable implements Messages {
@@ -28,7 +28,7 @@ export class MessageTable implements Messages {
     handler: (sender: Sender, ...args: Args) => void,
     options?: HandlerOptions,
   ): Dispose {
-    const entry = { run: handler, from: options?.from };
+    const entry = { run: handler, from: options?.from ?? channel.from ?? [] };
     const listeners = this.#listeners.get(channel.name) ?? new Set();
     this.#listeners.set(channel.name, listeners.add(entry));
     return () => {
@@ -42,7 +42,7 @@ export class MessageTable implements Messages {
     options?: HandlerOptions,
   ): Dispose {
     if (this.#answers.has(channel.name)) throw new Error(`"${channel.name}" is answered already.`);
-    const entry = { run: handler, from: options?.from };
+    const entry = { run: handler, from: options?.from ?? channel.from ?? [] };
     this.#answers.set(channel.name, entry);
     return () => {
       if (this.#answers.get(channel.name) === entry) this.#answers.delete(channel.name);

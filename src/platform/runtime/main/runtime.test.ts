@@ -245,19 +245,21 @@ describe('messages', () => {
 
   test('are answered exactly once, in each way', async () => {
     const window = await open();
-    runtime.messages.answer(channel<[number, number], number>('add'), async (_, a, b) => a + b);
-    runtime.messages.answer(channel('fail'), () => {
+    runtime.messages.answer(channel<[number, number], number>('add', ['main']), async (_, a, b) => a + b);
+    runtime.messages.answer(channel('fail', ['main']), () => {
       throw Object.assign(new Error('No room'), { code: 'ENOSPC' });
     });
-    runtime.messages.answer(channel('others'), () => {}, { from: ['other'] });
-    runtime.messages.answer(channel('hang'), () => new Promise<void>(() => {}));
+    runtime.messages.answer(channel('others', ['other']), () => {});
+    runtime.messages.answer(channel('nobody'), () => {});
+    runtime.messages.answer(channel('hang', ['main']), () => new Promise<void>(() => {}));
     const outcome = (call: string) => `${call}.then((value) => ['answer', value], ({ message, code }) => [code, message])`;
     const now = (name: string) => `(async () => runtime.askNow({ name: '${name}' }, 2, 3))()`;
     for (const way of [(name: string) => `runtime.ask({ name: '${name}' }, 2, 3)`, now]) {
       expect(await run(window, outcome(way('add')))).toEqual(['answer', 5]);
       expect(await run(window, outcome(way('fail')))).toEqual(['ENOSPC', 'No room']);
-      expect(await run(window, outcome(way('others')))).toEqual(['REFUSED', expect.any(String)]);
-      expect(await run(window, outcome(way('unknown')))).toEqual(['REFUSED', expect.any(String)]);
+      for (const name of ['others', 'nobody', 'unknown']) {
+        expect(await run(window, outcome(way(name)))).toEqual(['REFUSED', expect.any(String)]);
+      }
     }
     const hanging = run(window, outcome(`runtime.ask({ name: 'hang' })`));
     await run(window, `runtime.ask({ name: 'add' }, 1, 1)`);
@@ -344,7 +346,7 @@ describe('strangers', () => {
       expect([wrong, error.message]).toEqual([wrong, expect.stringContaining('403')]);
     }
     const echo = vi.fn();
-    runtime.messages.on(channel<[unknown]>('echo'), echo);
+    runtime.messages.on(channel<[unknown]>('echo', ['main']), echo);
     const line = connect(ours);
     expect(JSON.parse(String(await new Promise((resolve) => line.once('message', resolve))))[0]).toBe('hello');
     const senseless = ['', '{', '7', 'null', '[]', '["send"]', '["send","echo",1]', '["ask","1","echo",[]]', '["other","echo",[]]'];

@@ -19,7 +19,7 @@ export interface SizeLimits {
 }
 
 export interface WindowOptions extends SizeLimits {
-  /** Decides which channels the page may use (`Messages`). */
+  /** Decides which channels the page may use (`Channel.from`). */
   kind: string;
   /** Page file below the served root, without a leading slash: "index.html". */
   path: string;
@@ -41,8 +41,6 @@ export interface WindowOptions extends SizeLimits {
   parent?: AppWindow;
   /** The display stays awake while the window can be seen. */
   keepsDisplayAwake?: boolean;
-  /** The page may use no channels but those that name its kind. */
-  confined?: boolean;
   /** Values that the page gets when it connects, asked anew at each load. */
   handOver?: () => Record<string, unknown> | Promise<Record<string, unknown>>;
 }
@@ -88,7 +86,6 @@ export interface WindowEvents {
 export interface Page {
   readonly id: number;
   readonly kind: string;
-  readonly isConfined: boolean;
   readonly window: AppWindow;
   /** Sends one message. To a page that has gone it does nothing. */
   send<Args extends readonly unknown[]>(channel: Channel<Args, unknown>, ...args: Args): void;
@@ -201,7 +198,7 @@ export interface Frame {
 export type Sender = Page;
 
 export interface HandlerOptions {
-  /** The kinds of page that may use the channel. All that aren't confined if absent. */
+  /** The kinds of page that this handler serves, where it isn't all that the channel names. */
   from?: readonly string[];
 }
 

@@ -95,7 +95,6 @@ export class BrowserWindow implements AppWindow {
       table: host.table,
       log: host.log,
       title: options.title,
-      isConfined: options.confined ?? false,
       handOver: options.handOver,
       notice: (notice) => this.#notice(notice),
       framed: options.frame !== false || host.keepsFrames,
