@@ -1,5 +1,6 @@
 import { markRaw } from 'vue';
 import { createI18n } from 'vue-i18n';
+import { fillPlaceholders } from './placeholders';
 
 /** One language's texts by key. Keys of a group carry it in front: `IM_MODULE.OV_voice`. */
 export type TextTable = Readonly<Record<string, string>>;
@@ -7,7 +8,7 @@ export type TextTable = Readonly<Record<string, string>>;
 /** A folder with one JSON file a language, named by its code: what `import.meta.glob` with `import: 'default'` gives. */
 export type LanguageFiles = Readonly<Record<string, () => Promise<TextTable>>>;
 
-/** A list fills `{0}`, `{1}` …; a record fills the placeholders named like its fields. */
+/** A list fills `{0}`, `{1}` …; a record fills the placeholders named like its fields. A list in it is several names. */
 export type TextValues = readonly unknown[] | Readonly<Record<string, unknown>>;
 
 /** Nested groups of texts, as far as a caller has them that way. */
@@ -119,7 +120,7 @@ export function createCatalogue() {
     /** The text of `key` with its placeholders filled, or the key itself where no language has one. */
     t(key: string, values?: TextValues): string {
       const text = textOf(key);
-      return text === undefined ? key : fillText(text, values);
+      return text === undefined ? key : fillText(text, values, isMirrorLanguage());
     },
 
     /**
@@ -151,11 +152,11 @@ export function createCatalogue() {
 /** Without inherited names, so that every key is a text or missing. Raw: a language changes as a whole. */
 const emptyTable = (): Record<string, string> => markRaw(Object.create(null));
 
-function fillText(text: string, values: TextValues | undefined): string {
+function fillText(text: string, values: TextValues | undefined, isMirrored: boolean): string {
   if (!values) return text;
   const fields = values as Readonly<Record<string, unknown>>;
-  return text.replace(/\{(\w+)\}/g, (placeholder, name: string) =>
-    Object.hasOwn(fields, name) ? String(fields[name] ?? '') : placeholder,
+  return fillPlaceholders(text, /\{(\w+)\}/g, isMirrored, (name) =>
+    Object.hasOwn(fields, name) ? [fields[name]].flat() : undefined,
   );
 }
 

@@ -1,6 +1,7 @@
 import { FALLBACK_LANGUAGE, PSEUDO_LANGUAGE } from './catalogue';
 import { transNumToArab } from './digits';
 import { i18n } from './index';
+import { fillPlaceholders } from './placeholders';
 
 const rules = new Map<string, Intl.PluralRules | undefined>();
 
@@ -35,9 +36,9 @@ export function selectPluralMessage(key: string, values: readonly (number | stri
   const placeholders = /\{\d\}/g;
   if (text.match(placeholders)?.length !== values.length) return text;
   const rest = values[Symbol.iterator]();
-  return text.replace(placeholders, () => {
+  return fillPlaceholders(text, placeholders, i18n.isMirrorLanguage(), () => {
     const value = rest.next().value!;
-    return i18n.isArabLanguage() && typeof value === 'number' ? value.toLocaleString('ar-SA') : String(value);
+    return [i18n.isArabLanguage() && typeof value === 'number' ? value.toLocaleString('ar-SA') : value];
   });
 }
 

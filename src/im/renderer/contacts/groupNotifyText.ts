@@ -39,7 +39,7 @@ const MEMBER_TEXTS: Record<string, string> = {
   [OP.LINKED]: INVITES,
 };
 
-const t = (key: string, values?: string[]) => i18n.t(`IM_MODULE.${key}`, values);
+const t = (key: string, values?: (string | string[])[]) => i18n.t(`IM_MODULE.${key}`, values);
 
 /** What is known of a notice's group. The server is asked once, and only when something is missing. */
 interface Source {
@@ -66,7 +66,7 @@ export class GroupNotifyText implements GroupNotifyTextPort {
     const operator = (await this.#nameOf(operatorId, source)) ?? content.operatorName;
     const me = members.filter(({ id }) => this.#isMe(id));
     const isAboutMe = me.length > 0 && !this.#isMe(operatorId);
-    const names = (isAboutMe ? me : members).map(({ name }) => name).join('、');
+    const names = (isAboutMe ? me : members).map(({ name }) => name);
 
     const op = String(content.op);
     if (op === OP.SEARCHED) {

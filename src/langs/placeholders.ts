@@ -1,0 +1,41 @@
+const [FIRST_STRONG, END] = ['\u2068', '\u2069'];
+const [LEFT_TO_RIGHT, RIGHT_TO_LEFT] = ['\u200e', '\u200f'];
+/** Letters that are written from right to left, and marks that change the direction. */
+const TURNING = /[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufefc\u{10800}-\u{10fff}\u{1e800}-\u{1efff}\p{Bidi_Control}]/u;
+const LETTERS = /[\p{L}\p{Bidi_Control}]/u;
+
+/**
+ * Fills a text's placeholders; one without values stays, several values stand side by side. A value of another direction
+ * than the text, such as a name, is kept apart: it can't turn the words around it. The text then says its own direction
+ * first, for places that go by the first letter. All other texts stay free of marks, to be copied and searched.
+ */
+export function fillPlaceholders(
+  text: string,
+  placeholders: RegExp,
+  isMirrored: boolean,
+  valuesOf: (name: string) => readonly unknown[] | undefined,
+): string {
+  const turns = isMirrored ? LETTERS : TURNING;
+  let isMixed = false;
+  const write = (value: unknown) => {
+    const plain = String(value ?? '');
+    if (!turns.test(plain)) return plain;
+    isMixed = true;
+    return isolate(plain);
+  };
+  const filled = text.replace(placeholders, (placeholder, name: string) => valuesOf(name)?.map(write).join('、') ?? placeholder);
+  if (!isMixed) return filled;
+  return (isMirrored ? RIGHT_TO_LEFT : LEFT_TO_RIGHT) + filled;
+}
+
+/** A mark without its other half would end the isolation early, or never. */
+function isolate(value: string): string {
+  let open = 0;
+  const balanced = value.replace(/[\u2066-\u2069]/g, (mark) => {
+    if (mark !== END) open++;
+    else if (open) open--;
+    else return '';
+    return mark;
+  });
+  return FIRST_STRONG + balanced + END.repeat(open + 1);
+}
