@@ -32,14 +32,24 @@ export function isMergeSendMsg(text: unknown): boolean {
   }
 }
 
-/** The record with its items' texts as people read them. Fails for a text that is no record. */
+/** The record with its items' texts as people read them, whatever else they hold. Fails for a text that is no record. */
 export function getHtmlMsg(text: string): MergedRecord {
   // Ids have more digits than a number holds.
   const record = JSON.parse(text.replace(/("senderId":)(\d+)/g, '$1"$2"')) as MergedRecord;
-  const items = record.content?.description;
-  const description = Array.isArray(items) ? items.map((item) => ({ ...item, description: describe(item) })) : [];
-  return { ...record, content: { ...record.content, description } };
+  const content = Object(record.content) as NonNullable<MergedRecord['content']>;
+  const items: unknown[] = Array.isArray(content.description) ? content.description : [];
+  const description = items.map((item) => {
+    const texts = textsOf(item);
+    const text = describe(texts) || i18n.t('IM_MODULE.OV_Message_NotSupported');
+    return { ...Object(item), name: texts.name ?? '', description: text } as MergedItem;
+  });
+  const { senderName, receiverName } = textsOf(content);
+  return { ...record, content: { ...content, senderName, receiverName, description } };
 }
+
+/** Another client may have written anything. */
+const textsOf = (written: unknown): Partial<Record<string, string>> =>
+  Object.fromEntries(Object.entries(Object(written)).filter((field): field is [string, string] => typeof field[1] === 'string'));
 
 /** Whether the item brings a picture; nothing for one without media. */
 export function isPictureItem(item: MergedItem): boolean | undefined {

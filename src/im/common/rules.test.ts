@@ -63,6 +63,9 @@ test('a merged record reads as people wrote it', () => {
   const sent = { fileMediaUrl: 'x', localMediaUrl: '/phone/a.png', description: 'a.png' };
   expect(texts([sent, { ...sent, localMediaUrl: '/phone/a.pdf', description: 'a.pdf' }, { description: '{"combine_type":6}' }, { description: 'hi' }]))
     .toEqual(['[Image]', 'a.pdf', '[Voice message]', 'hi']);
+  const unsupported = i18n.t('IM_MODULE.OV_Message_NotSupported');
+  const strange = [{ description: { toString: 1 } }, { description: 7 }, { name: null, description: null }, {}, { mtsUrl: 1, fileMediaUrl: 'x' }];
+  expect(texts(strange)).toEqual(strange.map(() => unsupported));
   expect(JSON.stringify(getHtmlMsg('{"type":"forward","senderId":12345678901234567890}'))).toContain('"12345678901234567890"');
   expect([record([]), '{"type":"other"}', '{', 'null', 'hi'].map(isMergeSendMsg)).toEqual([true, false, false, false, false]);
 });
