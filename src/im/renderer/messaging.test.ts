@@ -21,6 +21,7 @@ let calls: { -readonly [Name in keyof Remote<MessageDatabase>]?: Remote<MessageD
 /** How many messages each call stored. */
 let stored: number[];
 let notices: ChatNotice[];
+let isInFront: boolean;
 let removed: string[];
 /** How often the person was told that the database can't be opened, and that the network is broken. */
 let told: { retry: number; broken: number };
@@ -29,6 +30,7 @@ beforeEach(async () => {
   world = await socialWorld();
   stateStore().setItem('my.rzp', { imUrl: { trsServerUrl: world.addresses.trsServerUrl } });
   [calls, stored, notices, removed, told] = [{}, [], [], [], { retry: 0, broken: 0 }];
+  isInFront = true;
   messaging = new Messaging({
     root: world.root,
     store: world.store,
@@ -48,7 +50,7 @@ beforeEach(async () => {
     leave: () => undefined,
     notify: (notice) => void notices.push(notice),
     ownGroupDismissed: () => undefined,
-    isInFront: () => true,
+    isInFront: () => isInFront,
     signedInElsewhere: () => undefined,
     networkBroken: () => void told.broken++,
   });
@@ -190,14 +192,16 @@ test('a connection that breaks again and again loses nothing, repeats nothing an
 test('two people on one machine see only their own', async () => {
   const [ann, other] = [friend('Ann'), world.add('other')];
   world.record.friends.join(other.id, ann.userId);
-  await signIn();
+  // Missed, so that the database is asked about it.
+  ann.send('for me', world.me.id);
+  await until(() => expect(ann.acknowledged.size).toBe(1));
   // Still at work for the first person when the second one signs in.
   let release!: () => void;
   calls.queryMessagesByIds = async (...args) => {
     await new Promise<void>((resolve) => (release = resolve));
     return world.remote.queryMessagesByIds(...args);
   };
-  ann.send('for me', world.me.id);
+  await signIn();
   await until(() => expect(release).toBeDefined());
   messaging.signOut();
   calls = {};
@@ -401,7 +405,7 @@ test('a group says that somebody mentioned the user until it is opened, also aft
 
 test('a chat says once that it is encrypted, in front of all messages, and its conversation goes on showing the last one', async () => {
   vi.spyOn(IMSDK.prototype, 'initConversation').mockResolvedValue(true);
-  const ann = friend('Ann');
+  const [ann, bob] = [friend('Ann'), friend('Bob')];
   await signIn();
   for (const text of numbers(2)) ann.send(text, world.me.id);
   await until(async () => expect(await history(ann.userId)).toEqual(['', '1', '2']));
@@ -410,6 +414,26 @@ test('a chat says once that it is encrypted, in front of all messages, and its c
   await until(() => expect(shown().map(([text]) => text)).toEqual(['', '1', '2', '3']));
   expect(world.store.messageList[0]!.send_msg_status).toBe(SEND_MSG_STATUS.GROUP_ENCRYPT_TIP);
   expect(world.store.conversationOf(ann.userId)?.lastMessage).toBe('3');
+  // A chat that begins with this line is listed with its name.
+  await world.store.openConversation({ chatType: 'chat', id: bob.userId });
+  await until(() => expect(world.store.conversationOf(bob.userId)).toMatchObject({ userName: 'Bob', lastMessage: '' }));
+});
+
+test('news about others in a group is told only to somebody who is not at the window', async () => {
+  const ann = friend('Ann');
+  const { groups } = world.record;
+  const { id } = groups.create({ name: 'Club', managerId: ann.userId, memberIds: [world.me.id] });
+  await signIn();
+  const join = async (name: string) => {
+    groups.add(id, ann.userId, [world.add(name).id]);
+    await until(() => expect(world.store.conversationOf(id)?.lastMessage).toContain(name));
+  };
+  const aboutMe = 'Ann invited You to join the group';
+  await until(() => expect(notices.map(({ content }) => content)).toEqual([aboutMe]));
+  await join('Bo');
+  isInFront = false;
+  await join('Cy');
+  expect(notices.map(({ content }) => content)).toEqual([aboutMe, 'Ann invited Cy to join the group']);
 });
 
 test('a group that the user dismisses goes with its messages; one that somebody else dismisses stays', async () => {

@@ -12,10 +12,14 @@ export interface ChatNotice {
   path: string;
 }
 
-/** The notice about what has come: one for the newest message, unless the person sees it anyway. */
+/**
+ * The notice about what has come: one for the newest message, unless the person sees it anyway. What happens to others in
+ * a group is worth one only to somebody who isn't at the window.
+ */
 export function noticeOf(arrivals: readonly Arrival[], store: ImsnsStore, isInFront: boolean): ChatNotice | undefined {
   const newest = arrivals.findLast(
-    ({ conversationId, isOwn }) => !isOwn && !(isInFront && conversationId === store.currentChatId),
+    ({ conversationId, isOwn, isAboutOthers }) =>
+      !isOwn && !(isInFront && (isAboutOthers || conversationId === store.currentChatId)),
   );
   const conversation = newest && store.conversationOf(newest.conversationId);
   if (!conversation) return undefined;

@@ -16,6 +16,8 @@ export interface Arrival {
   isOwn: boolean;
   /** Says what happened to a group, and counts as nobody's message. */
   isNotice: boolean;
+  /** A notice that concerns others in the group. */
+  isAboutOthers?: boolean;
   /** The user is mentioned in it. */
   isMentioning: boolean;
   row: MessageInsert & { msgId: string; msgContent: string; msgContentType: number; msgDate: number; seq: string };

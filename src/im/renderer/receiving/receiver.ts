@@ -191,9 +191,13 @@ export class Receiver {
         if (customType === 'meeting-invite' && message.chatType === 'chat') meetingInvitation(message);
         if (type !== 'link') return undefined;
       }
-      const isNotice = message.msgType === 'notify-groupmember' || message.msgType === 'notify-groupinfo';
-      const text = isNotice ? await this.#noticeText(message) : '';
-      return isNotice && !text ? undefined : readArrival(message, session.userId, store.nameOf, text);
+      if (message.msgType !== 'notify-groupmember' && message.msgType !== 'notify-groupinfo') {
+        return readArrival(message, session.userId, store.nameOf);
+      }
+      const text = await this.#noticeText(message);
+      if (!text) return undefined;
+      const isAboutOthers = !session.social.groupNotifyText.isAboutSelf(message);
+      return { ...readArrival(message, session.userId, store.nameOf, text), isAboutOthers };
     } catch (error) {
       if (error instanceof SignedOut) throw error;
       log.error(`${message.msgId} can't be shown:`, error);

@@ -9,21 +9,24 @@ import type { SocialLists } from './social';
 
 /** Carries changed names and pictures into the conversation list and the open chat. */
 export function profiles(list: ConversationList, chats: OpenChat, social: SocialLists, session: () => Session) {
-  /** Groups without a name of their own are called after their members. */
-  async function nameGroup(groupId: string): Promise<void> {
-    const conversation = list.conversationOf(groupId);
+  /** Finds out what a listed chat is called. Groups without a name of their own are called after their members. */
+  async function nameConversation(id: string): Promise<void> {
+    const conversation = list.conversationOf(id);
     if (!conversation || conversation.grpName) return;
-    list.changeConversation(groupId, { userName: await session().social.groupService.getGroupName(groupId) });
+    const { groupService, headInfo } = session().social;
+    const isGroup = conversation.chatType === CHAT_TYPE.GROUP;
+    const userName = isGroup ? await groupService.getGroupName(id) : (await headInfo.getHeadInfo(id, CHAT_TYPE.SINGLE)).name;
+    list.changeConversation(id, { userName });
   }
 
   async function showPerson(userId: string, groupIds: readonly (string | null)[]): Promise<void> {
-    for (const groupId of groupIds) await nameGroup(groupId ?? '');
+    for (const groupId of groupIds) await nameConversation(groupId ?? '');
     const { group_id: openId, chatMembers } = chats.currntGroups.value;
     if (openId === userId || chatMembers.some((member) => member.user_id === userId)) await chats.refreshCurrentGroup();
   }
 
   return {
-    nameGroup,
+    nameConversation,
 
     /** What is known of a person here. */
     async profileOf(userId: string): Promise<PersonProfile> {
@@ -64,7 +67,7 @@ export function profiles(list: ConversationList, chats: OpenChat, social: Social
       social.updateGroupListToSNS(
         social.groupList.value.map((group) => (group.grpID === groupId && name ? { ...group, grpName: name } : group)),
       );
-      await nameGroup(groupId);
+      await nameConversation(groupId);
       if (chats.currntGroups.value.group_id === groupId) await chats.refreshCurrentGroup();
     },
   };

@@ -100,14 +100,17 @@ export function sending(list: ConversationList, chats: OpenChat, social: SocialL
     });
   }
 
+  /** Who a chat is with, also where the list doesn't have it yet. */
+  function faceOf(id: string) {
+    const { userName, image_url } = list.conversationOf(id) ?? {};
+    return { userId: id, userName: userName || social.nameOf(id), image_url: image_url || social.pictureOf(id) };
+  }
+
   function listSent({ id }: Chat, row: MessageInsert) {
-    const listed = list.conversationOf(id);
     list.updateConversations([
       {
-        userId: id,
+        ...faceOf(id),
         chatType: row.chatType as number,
-        userName: listed?.userName || social.nameOf(id),
-        image_url: listed?.image_url || social.pictureOf(id),
         msgId: String(row.msgId),
         lastMessage: String(row.msgContent ?? ''),
         lastMessageDate: row.msgDate as number,
@@ -188,7 +191,7 @@ export function sending(list: ConversationList, chats: OpenChat, social: SocialL
     if (isListed) {
       list.updateConversations([
         {
-          userId: chat.id,
+          ...faceOf(chat.id),
           chatType: row.chatType as number,
           msgId: String(row.msgId),
           lastMessage: text,
