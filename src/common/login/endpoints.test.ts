@@ -59,10 +59,12 @@ describe('the client API', () => {
     await endpoints.requestUserInfo('a');
     state.setItem('my.rzp', { loginUrl: 'https://new', userInfoUrl: 'https://new/api' });
     await endpoints.requestUserInfo('a');
+    // The account's site keeps the name.
+    await endpoints.updateNickname({ ...tokens, nickName: 'Lena' });
     endpoints.updateLoginRequestUrl();
     await endpoints.requestUserInfo('a');
-    const first = 'https://default/teamspace/api/clientApi';
-    expect(requests.map(({ address }) => address)).toEqual([first, first, 'https://new/api']);
+    const [first, own] = ['https://default/teamspace/api/clientApi', 'https://new/api'];
+    expect(requests.map(({ address }) => address)).toEqual([first, first, own, own]);
   });
 });
 

@@ -161,13 +161,13 @@ export class Endpoints {
     return true;
   }
 
-  /** Gives the reply's result code: 0, or why the server keeps the old name. */
+  /** Asks the site of the account. Gives the reply's result code: 0, or why the server keeps the old name. */
   async updateNickname({ nickName, ...tokens }: Tokens & { nickName: string }): Promise<unknown> {
     const { rtnCode } = await this.send(
       'client.updateUserInfo',
       { nickName, authorization: tokenFirst(tokens) },
       'The nickname could not be changed',
-      { accepts: ({ rtnCode: code }) => typeof code === 'number' },
+      { address: stateStore().getItem('my.rzp.userInfoUrl'), accepts: ({ rtnCode: code }) => typeof code === 'number' },
     );
     return rtnCode;
   }
@@ -196,12 +196,12 @@ export class Endpoints {
     method: string,
     fields: Record<string, unknown>,
     failure: string,
-    { before = {}, accepts = succeeded, sessionInvalid = failure }: SendOptions = {},
+    { address, before = {}, accepts = succeeded, sessionInvalid = failure }: SendOptions = {},
   ): Promise<ClientApiReply> {
     log.info(`${method} started`);
     let reply: unknown;
     try {
-      reply = await this.post(this.currentAddress(), { ...before, method, ...fields });
+      reply = await this.post(address ?? this.currentAddress(), { ...before, method, ...fields });
     } catch (error) {
       log.error(`${method} request failed:`, error);
       const proxyRefused = (error as { code?: unknown }).code === HTTP_ERROR.PROXY_AUTH;
@@ -234,6 +234,8 @@ export class Endpoints {
 }
 
 interface SendOptions {
+  /** Where the method is asked for, if not where all others are. */
+  address?: string;
   /** Fields that stand ahead of `method`. */
   before?: Record<string, unknown>;
   accepts?: (reply: ClientApiReply) => boolean;

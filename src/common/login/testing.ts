@@ -34,6 +34,7 @@ const GOOD_SERVER: Record<string, Reply> = {
   'client.signAgreementV2': OK,
   'client.getSettings': { settings: { biSwitch: '1' } },
   'client.logout': OK,
+  'client.updateUserInfo': OK,
 };
 
 /**
