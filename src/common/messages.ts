@@ -30,8 +30,8 @@ export const MAIN_EVENTS = {
   /** Whether the system starts the application when the person logs on; fails where it can't be told. */
   SET_AUTOMATIC_STARTUP: channel<[on: boolean], void>('set-automatic-startup', MAIN_WINDOW),
   TRAY_NOTICE: channel<[notice: TrayNotice]>('tray-notice', MAIN_WINDOW),
-  /** The person is reading a chat: what the tray tells is no news any more. */
-  CHAT_READ: channel('chat-read', MAIN_WINDOW),
+  /** The person is reading the chat at this path. */
+  CHAT_READ: channel<[path: string]>('chat-read', MAIN_WINDOW),
   OPEN_SOURCE_NOTICE: channel('open-source-notice', MAIN_WINDOW),
   OPEN_EXTERNALLY: channel<[address: string]>('open-externally', PERSON_WINDOWS),
   EXIT: channel('exit', MAIN_WINDOW),

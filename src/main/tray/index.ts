@@ -18,10 +18,7 @@ export async function installTray(app: Application): Promise<void> {
   injector.register(TRAY_NOTIFIER, notifier);
 
   messages.on(MAIN_EVENTS.TRAY_NOTICE, ({ window }, notice) => void notifier.createMessage({ ...notice, window }));
-  messages.on(MAIN_EVENTS.CHAT_READ, () => {
-    notifier.stopFlashTray();
-    notifier.removeClickHandler();
-  });
+  messages.on(MAIN_EVENTS.CHAT_READ, (_sender, path) => notifier.chatRead(path));
 
   await followLanguage(() => {
     tray.menu = [

@@ -63,14 +63,16 @@ it('blinks with the newest notice until a click, which opens its chat once', () 
   expect(flashes).toEqual([true, true, false]);
 });
 
-it('is quiet again when the chat is read or the person signs out', () => {
+it.each([
+  ['the chat is read', '/im/1', ['window']],
+  ['another chat is read, and still opens its own', '/im/2', ['window', '/im/1']],
+])('is quiet again when %s', (_case, read, expected) => {
   const { notifier, notify, watch, click, opened } = desktop();
   notify('/im/1');
-  notifier.stopFlashTray();
-  notifier.removeClickHandler();
+  notifier.chatRead(read);
   expect(watch(2)).toEqual(['icon', 'icon']);
   click();
-  expect(opened).toEqual(['window']);
+  expect(opened).toEqual(expected);
 });
 
 it.each(['https://pictures.example/lena.png', './static/img/none.png', './static/../secret.png'])(

@@ -64,6 +64,12 @@ export class TrayNotifierService {
     return this.#message;
   }
 
+  /** Whoever reads a chat sees what else is new. The next click opens the newest notice's chat until that one is read. */
+  chatRead(path: string): void {
+    this.stopFlashTray();
+    if (this.#message?.path === path) this.removeClickHandler();
+  }
+
   stopFlashTray(): void {
     if (!this.#timer) return;
     clearInterval(this.#timer);
