@@ -1,7 +1,19 @@
 import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { expect, test } from 'vitest';
-import { createCatalogue, PSEUDO_LANGUAGE, type LanguageFiles, type TextTable } from './catalogue';
+/* eslint-disable import-x/no-restricted-paths -- What counts is the texts that a window has loaded, so this loads one's features. */
+import { createPinia } from 'pinia';
+import { beforeAll, expect, test, vi } from 'vitest';
+import { createMemoryHistory, createRouter } from 'vue-router';
+import { eventBus } from '@/framework/common/events';
+import { injector } from '@/framework/common/injector';
+import type { Logger } from '@/framework/common/logger';
+import { loadModules } from '@/renderer/modules';
+import { createRegistry } from '@/renderer/registry';
+import { PSEUDO_LANGUAGE, type TextTable } from './catalogue';
+import { i18n } from './index';
+
+// Any window but the main one: that would sign in.
+vi.mock('@/platform/runtime/renderer', () => ({ runtime: { kind: 'other' } }));
 
 const files = import.meta.glob<TextTable>('/src/**/langs/**/*.json', { import: 'default', eager: true });
 const sources = readdirSync('src', { recursive: true, encoding: 'utf8' }).filter(
@@ -103,24 +115,22 @@ test('the pseudo-language numbers English texts, each with a number of its own',
   expect(new Set(numbered).size).toBe(numbered.length);
 });
 
-/** All catalogues together, as a window holds them once every feature is loaded. */
-async function wholeCatalogue() {
-  const catalogue = createCatalogue();
-  for (const [folder, prefix] of Object.entries(catalogues)) {
-    const languages = languagesIn(folder).map(([code, texts]) => [`${code}.json`, () => Promise.resolve(texts)]);
-    await catalogue.addCatalogue(prefix, Object.fromEntries(languages) as LanguageFiles);
-  }
-  return catalogue;
-}
+/** The texts that a window has, once every feature is loaded. */
+beforeAll(async () => {
+  const router = createRouter({ history: createMemoryHistory(), routes: [] });
+  const error = vi.fn();
+  const logger = { info: () => undefined, error } as unknown as Logger;
+  await loadModules(createRegistry({ i18n, router, store: createPinia(), eventBus, injector, logger }));
+  expect(error.mock.calls).toEqual([]);
+});
 
 test('every text comes out as it stands in its file', async () => {
-  const catalogue = await wholeCatalogue();
   for (const code of new Set(Object.keys(catalogues).flatMap((folder) => languagesIn(folder).map(([name]) => name)))) {
     if (code === PSEUDO_LANGUAGE) continue;
-    await catalogue.setLocale(code);
+    await i18n.setLocale(code);
     const changed = Object.entries(catalogues).flatMap(([folder, prefix]) =>
       Object.entries(new Map(languagesIn(folder)).get(code) ?? {})
-        .filter(([key, text]) => catalogue.t(prefix + key) !== text)
+        .filter(([key, text]) => i18n.t(prefix + key) !== text)
         .map(([key]) => `${code} ${prefix}${key}`),
     );
     expect(changed).toEqual([]);
@@ -130,13 +140,12 @@ test('every text comes out as it stands in its file', async () => {
 const groupOf = (path: string) => catalogues[`/src/${path.split('/')[0]}/langs/` as keyof typeof catalogues] ?? '';
 
 test('every key that the code names has a text', async () => {
-  const catalogue = await wholeCatalogue();
-  await catalogue.setLocale('en_US');
+  await i18n.setLocale('en_US');
   const missing = sources.flatMap((path) =>
     // A feature may name its own texts without their group.
     [...readFileSync(join('src', path), 'utf8').matchAll(/(['"`])((?:(?:IM|CONFERENCE)_[A-Z_.]+\.)?(?:OV|CONF|KVT|KTV)_[\w.]*\w)\1/g)]
       .map(([, , key]) => key!)
-      .filter((key) => ![key, `${key}_OTHER`, groupOf(path) + key].some((each) => catalogue.textOf(each) !== undefined))
+      .filter((key) => ![key, `${key}_OTHER`, groupOf(path) + key].some((each) => i18n.textOf(each) !== undefined))
       .filter((key) => !isMeant('', key, 'is used but has no text'))
       .map((key) => `${path}: ${key}`),
   );

@@ -5,7 +5,10 @@ import { ConferenceConstants } from '../common/constants';
 import { CONFERENCE_MAIN_EVENTS } from '../common/messages';
 
 const entry: FeatureEntry = async ({ eventBus, i18n, router }) => {
-  await i18n.addCatalogue('CONFERENCE_MODULE.', import.meta.glob<TextTable>('../langs/*.json', { import: 'default' }));
+  await Promise.all([
+    i18n.addCatalogue('CONFERENCE_MODULE.', import.meta.glob<TextTable>('../langs/*.json', { import: 'default' })),
+    i18n.addCatalogue('CONFERENCE_TIMEZONE.TIME_ZONE.', import.meta.glob<TextTable>('../langs/timezones/*.json', { import: 'default' })),
+  ]);
   router.addRoute({ path: ConferenceConstants.ROUTE_CONFROOM, component: () => import('./pages/ConfRoom.vue') });
   eventBus.on('orvane-logout', () => {
     runtime.send(CONFERENCE_MAIN_EVENTS.CLOSE, { closeType: ConferenceConstants.CLOSE_WIN_TYPE_DIRECTLY, value: '' });
