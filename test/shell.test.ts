@@ -1,7 +1,10 @@
 import { mkdtemp, readFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import type { Pinia } from 'pinia';
 import { afterAll, beforeAll, expect, it, vi } from 'vitest';
+import type { App } from 'vue';
+import type { Router } from 'vue-router';
 import { CLASSROOM_EVENTS, CLASSROOM_MAIN_EVENTS } from '@/classroom/common/messages';
 import { startService, type Service } from '../service';
 import { testClient } from '../service/testing';
@@ -46,6 +49,33 @@ it('has the features as tabs, the settings last and folded away, and counts what
   await signIn(client, 'lena');
   await client.see('button', 'Settings');
   expect((await menu()).map((name) => name.split(/\s/)[0])).toEqual(tabs);
+});
+
+it('builds pages that are marked to be kept once, until the person has signed out', async () => {
+  const builds = await client.main.evaluate(async () => {
+    const app = (document.querySelector('#app') as unknown as { __vue_app__: App }).__vue_app__;
+    const { $router: router, $pinia: pinia } = app.config.globalProperties as { $router: Router; $pinia: Pinia };
+    const shell = (pinia as unknown as { _s: Map<string, { updateIsShowMenu(isShown: boolean): void }> })._s.get('app')!;
+    let count = 0;
+    const setup = () => (count++, () => null);
+    const remove = router.addRoute({ path: '/kept', name: 'kept-app', meta: { keepAlive: true }, component: { setup } });
+    const seen: number[] = [];
+    const visit = async (...paths: string[]) => {
+      for (const path of paths) {
+        await router.push(path);
+        await new Promise(requestAnimationFrame);
+      }
+      seen.push(count);
+    };
+    await visit('/kept', '/settings', '/kept', '/settings');
+    shell.updateIsShowMenu(false);
+    await visit('/guide');
+    shell.updateIsShowMenu(true);
+    await visit('/kept', '/settings');
+    remove();
+    return seen;
+  });
+  expect(builds).toEqual([1, 1, 2]);
 });
 
 it('refuses a nickname with words that the service forbids, and shows an accepted one everywhere', async () => {
