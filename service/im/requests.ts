@@ -7,6 +7,7 @@ import {
   type RequestOf,
 } from '@/platform/im/common/protocol';
 import type { ServiceContext } from '../context';
+import { number, text, WrongRequest } from '../sockets';
 import type { Client } from './client';
 import { nameOf, type NewMessage } from './messages';
 import type { MessageServer } from './server';
@@ -16,9 +17,6 @@ import { conversationKey, issueMCode } from './secrets';
 export const RECALL_TIMES = { retractTime: 120, editTime: 300 };
 /** Milliseconds that a recall may spend on its way. */
 const RECALL_GRACE = 10_000;
-
-/** Ends a request with an error in place of an answer. */
-export class WrongRequest extends Error {}
 
 export type Handlers = {
   [Name in Exclude<RequestName, 'login'>]: (
@@ -114,17 +112,6 @@ export function requestHandlers({ record }: ServiceContext, server: MessageServe
 
     mCode: ({ userId }) => ({ code: issueMCode(record, userId) }),
   };
-}
-
-export function text(value: unknown, longest = 200): string {
-  if (typeof value !== 'string' || !value || value.length > longest)
-    throw new WrongRequest('A text is missing or too long');
-  return value;
-}
-
-function number(value: unknown): number {
-  if (!Number.isSafeInteger(value)) throw new WrongRequest('A number is missing');
-  return value as number;
 }
 
 function conversationOf({ chatType, id }: Partial<Conversation>): Conversation {

@@ -1,18 +1,12 @@
 import type { WebSocket } from 'ws';
-import {
-  CLOSE_CODE,
-  PUSH_MODULE,
-  type AnswerOf,
-  type ClientFrame,
-  type Login,
-  type ServerFrame,
-} from '@/platform/im/common/protocol';
+import { CLOSE_CODE, PUSH_MODULE, type AnswerOf, type Login } from '@/platform/im/common/protocol';
 import { CONNECTION_CODE } from '@/platform/im/common/types';
 import type { ServiceContext } from '../context';
+import { answerRequests, text, WrongRequest } from '../sockets';
 import { Client } from './client';
 import { Messages, type NewMessage } from './messages';
 import { Notices } from './notices';
-import { RECALL_TIMES, requestHandlers, text, WrongRequest, type Handlers } from './requests';
+import { RECALL_TIMES, requestHandlers, type Handlers } from './requests';
 import { prepareTables } from './schema';
 
 /** Who is connected, and what passes between them. */
@@ -39,30 +33,18 @@ export class MessageServer {
       client?.end();
       if (client) this.#clients.delete(client);
     });
-    socket.on('error', () => socket.terminate());
-    socket.on('message', async (data) => {
-      let id = 0;
-      const answer = (frame: ServerFrame) => socket.send(JSON.stringify(frame));
-      try {
-        const [requestId, name, request] = readFrame(String(data));
-        id = requestId;
-        if (name === 'login') {
-          if (client) throw new WrongRequest('Signed in already');
-          const result = this.#login(socket, request as Partial<Login>);
-          if (result instanceof Client) client = result;
-          answer([id, result instanceof Client ? { refused: 0, ...RECALL_TIMES } : result]);
-          return;
-        }
-        if (!client || !Object.hasOwn(this.#handlers, name)) throw new WrongRequest(`${name} is not possible`);
-        // Each handler checks its own request.
-        const handler = this.#handlers[name] as (client: Client, request: unknown) => unknown;
-        const result = handler(client, request);
-        answer([id, result instanceof Promise ? await result : result]);
-      } catch (error) {
-        if (!(error instanceof WrongRequest)) console.error('The message server failed:', error);
-        if (id) answer([id, null, error instanceof WrongRequest ? error.message : 'The server failed']);
-        else socket.close(CLOSE_CODE.WRONG_REQUEST);
+    answerRequests(socket, (name, request) => {
+      if (name === 'login') {
+        if (client) throw new WrongRequest('Signed in already');
+        const result = this.#login(socket, request as Partial<Login>);
+        if (!(result instanceof Client)) return result;
+        client = result;
+        return { refused: 0, ...RECALL_TIMES };
       }
+      if (!client || !Object.hasOwn(this.#handlers, name)) throw new WrongRequest(`${name} is not possible`);
+      // Each handler checks its own request.
+      const handler = this.#handlers[name as keyof Handlers] as (client: Client, request: unknown) => unknown;
+      return handler(client, request);
     });
   }
 
@@ -137,16 +119,4 @@ export class MessageServer {
       .run(uid, module, category, login, subCategory);
     return undefined;
   }
-}
-
-function readFrame(data: string): ClientFrame {
-  let frame: unknown;
-  try {
-    frame = JSON.parse(data);
-  } catch {
-    throw new WrongRequest('No JSON');
-  }
-  const [id, name, request] = Array.isArray(frame) ? (frame as Partial<ClientFrame>) : [];
-  if (!Number.isSafeInteger(id) || typeof name !== 'string') throw new WrongRequest('No request');
-  return [id!, name, Object(request)];
 }

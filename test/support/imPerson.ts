@@ -1,11 +1,11 @@
 import { EventEmitter } from 'node:events';
 import type { Socket } from 'node:net';
 import { Agent, buildConnector } from 'undici';
-import { serveIm } from '@/platform/im/main';
 import type { AccountInfo, ChatType, ConnectionFailure, ReceivedMessage } from '@/platform/im/common/types';
 import { connectIm, IM, type HandlerOptions } from '@/platform/im/renderer';
 import type { Messages, Page } from '@/platform/runtime/main/types';
 import type { PageRuntime } from '@/platform/runtime/renderer/types';
+import { serveSockets } from '@/platform/socket/main';
 import { testClient, type SignedIn } from '../../service/testing';
 
 type Listener = (...args: unknown[]) => unknown;
@@ -36,7 +36,7 @@ export class TestPage {
       on: ({ name }: { name: string }, listener: Listener) => told.set(name, listener),
       answer: ({ name }: { name: string }, listener: Listener) => asked.set(name, listener),
     } as unknown as Messages;
-    serveIm(messages, async () => this.#agent, {});
+    serveSockets(messages, async () => this.#agent, {});
     connectIm({
       ask: async ({ name }: { name: string }, ...args: unknown[]) => asked.get(name)!(page, ...args),
       send: ({ name }: { name: string }, ...args: unknown[]) => {

@@ -3,11 +3,8 @@ import { Worker } from 'node:worker_threads';
 import { HomeCountryUtils } from '@/common/homeCountry';
 import { sysConfig } from '@/common/sysConfig';
 import { ACCOUNT } from '@/framework/common/account';
-import { MAIN_WINDOW } from '@/framework/common/windows';
 import { injector, report, server, stateStore } from '@/framework/main';
-import { socketDispatcher } from '@/framework/main/http';
 import { getAgentToImsdk } from '@/framework/main/http/imProxyUtil';
-import { serveIm } from '@/platform/im/main';
 import { keyStore } from '@/platform/keystore/main/keyStore';
 import type { MainModule } from '@/main/application';
 import { MESSAGING_FILES } from '../common/files';
@@ -15,7 +12,7 @@ import { registerMessageDatabase } from './database';
 import type { KeyServiceAccess } from './database/databaseKey';
 import { messagingFiles } from './files';
 
-/** Messaging's side in the controller: the message database, its files, and the way to the message server. */
+/** Messaging's side in the controller: the message database, and its files. */
 const start: MainModule = ({ runtime }) => {
   registerMessageDatabase(server, {
     folder: runtime.userData,
@@ -25,7 +22,6 @@ const start: MainModule = ({ runtime }) => {
     startThread: () => new Worker(join(runtime.pages, '../main/databaseWorker.js')),
   });
   server.registerService(MESSAGING_FILES, messagingFiles(runtime.userData));
-  serveIm(runtime.messages, socketDispatcher, { from: MAIN_WINDOW });
 };
 
 export default start;

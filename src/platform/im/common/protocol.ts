@@ -1,11 +1,5 @@
 import type { ChatType } from './types';
 
-/** What the route lookup answers: the message server's address. */
-export interface RouteAnswer {
-  resultCode: number;
-  address: string;
-}
-
 /** A message's own fields, `msgType` among them, open or encrypted. The server passes the text on unread. */
 export type Body =
   | { fields: Record<string, unknown> }
@@ -84,10 +78,6 @@ export type RequestName = keyof Requests;
 export type RequestOf<Name extends RequestName> = Requests[Name][0];
 export type AnswerOf<Name extends RequestName> = Requests[Name][1];
 
-export type ClientFrame = [id: number, name: RequestName, request: unknown];
-/** With `failure` the request was wrong or failed. */
-export type ServerFrame = [id: number, answer: unknown, failure?: string];
-
 /** The `moduleName` whose connections carry notices in place of messages. */
 export const PUSH_MODULE = 'Push';
 
@@ -106,5 +96,4 @@ export const CLOSE_CODE = {
   /** The same login has a newer connection. */
   REPLACED: 4002,
   SESSION_ENDED: 4003,
-  WRONG_REQUEST: 4004,
 } as const;

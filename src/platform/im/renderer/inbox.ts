@@ -1,4 +1,4 @@
-import type { Envelope } from '../common/protocol';
+import { NEXT_WAIT, type Envelope } from '../common/protocol';
 import type { ConversationRequest, ConversationState, ReceivedMessage } from '../common/types';
 import type { Connection } from './connection';
 
@@ -87,7 +87,7 @@ export class Inbox {
     await this.#previous;
     try {
       while (connection.isOpen) {
-        const page = await connection.request('next', { after });
+        const page = await connection.request('next', { after }, NEXT_WAIT);
         await this.#handOver(connection, page.messages);
         after = page.after;
       }

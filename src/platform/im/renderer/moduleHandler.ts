@@ -1,3 +1,4 @@
+import type { PageLine } from '@/platform/socket/renderer/connection';
 import { LARGEST_BODY, PUSH_MODULE, SEND_RESULT, type AnswerOf, type Body } from '../common/protocol';
 import {
   CONNECTION_CODE,
@@ -11,7 +12,7 @@ import {
   type ReceivedMessage,
 } from '../common/types';
 import { decryptFile, encryptFile, MessageCipher, type Bytes } from './cipher';
-import type { Connection, PageLine } from './connection';
+import type { Connection } from './connection';
 import { Inbox } from './inbox';
 import { MEDIA_FIELDS, type SendableMessage, type SNSMediaMessage, type SNSRetractMessage } from './messages';
 import type { HandlerOptions } from './options';

@@ -1,5 +1,6 @@
+import { Refusal } from '@/platform/socket/renderer/connection';
 import type { AnswerOf, RequestOf } from '../common/protocol';
-import { Refusal, type Connection } from './connection';
+import type { Connection } from './connection';
 import type { MessageCipher } from './cipher';
 
 type Errand = 'send' | 'retract';

@@ -1,7 +1,7 @@
+import { Refusal } from '@/platform/socket/renderer/connection';
 import type { Body, Conversation, Envelope } from '../common/protocol';
 import type { ReceivedBase, ReceivedMessage } from '../common/types';
 import { Unreadable, type MessageCipher } from './cipher';
-import { Refusal } from './connection';
 import { MEDIA_FIELDS, type SNSCipherMessage } from './messages';
 
 const INFO_TYPES = ['image', 'file', 'audio', 'video'] as const;

@@ -1,6 +1,7 @@
-import { CLOSE_CODE } from '../common/protocol';
+import { Connection as SocketConnection, type PageLine } from '@/platform/socket/renderer/connection';
+import { CLOSE_CODE, type Requests } from '../common/protocol';
 import { CONNECTION_CODE, type AccountInfo, type ConnectionFailure } from '../common/types';
-import { Connection, type PageLine } from './connection';
+import type { Connection } from './connection';
 
 /** Milliseconds before the session tries by itself: each pause is twice the one before. */
 const FIRST_PAUSE = 500;
@@ -114,7 +115,8 @@ export class Session {
       deviceCategory: category,
       subDeviceCategory: subCategory,
     } = this.#account;
-    const connection = await Connection.open(this.#line, module, await this.#route());
+    const address = await this.#route();
+    const connection = await SocketConnection.open<Requests>(this.#line, { purpose: module, address });
     try {
       const login = { uid, token, module, login: this.#id, again: this.#accepted, deviceId, category, subCategory };
       const answer = await connection.request('login', login);

@@ -1,0 +1,81 @@
+import type { Server } from 'node:http';
+import type { FastifyInstance } from 'fastify';
+import { WebSocketServer, type WebSocket } from 'ws';
+import type { AnswerFrame, ClientFrame } from '@/platform/socket/common/frames';
+
+/** With this code a server closes a connection on which no request could be read. */
+const WRONG_REQUEST = 4004;
+
+/** Ends a request with an error in place of an answer. */
+export class WrongRequest extends Error {}
+
+const paths = new WeakMap<Server, Map<string, WebSocketServer>>();
+
+/** Takes WebSockets at a path below the server's prefix. They end with the service. */
+export function serveSockets(app: FastifyInstance, path: string, maxPayload: number, connected: (socket: WebSocket) => void): void {
+  const sockets = new WebSocketServer({ noServer: true, maxPayload });
+  sockets.on('connection', (socket) => {
+    socket.on('error', () => socket.terminate());
+    connected(socket);
+  });
+  app.addHook('preClose', (next) => {
+    for (const socket of sockets.clients) socket.terminate();
+    next();
+  });
+  pathsOf(app.server).set(app.prefix + path, sockets);
+}
+
+function pathsOf(server: Server): Map<string, WebSocketServer> {
+  let known = paths.get(server);
+  if (!known) {
+    const served = new Map<string, WebSocketServer>();
+    server.on('upgrade', (request, socket, head) => {
+      const sockets = served.get(request.url ?? '');
+      if (sockets) sockets.handleUpgrade(request, socket, head, (ws) => sockets.emit('connection', ws));
+      else socket.destroy();
+    });
+    paths.set(server, (known = served));
+  }
+  return known;
+}
+
+/** Answers every request of a connection, in their order as far as the answers are there at once. */
+export function answerRequests(socket: WebSocket, answer: (name: string, request: object) => unknown): void {
+  socket.on('message', async (data) => {
+    let id = 0;
+    const send = (...frame: AnswerFrame) => socket.send(JSON.stringify(frame));
+    try {
+      const [requestId, name, request] = readFrame(String(data));
+      id = requestId;
+      const result = answer(name, Object(request));
+      send(id, result instanceof Promise ? await result : result);
+    } catch (error) {
+      if (!(error instanceof WrongRequest)) console.error('A request failed:', error);
+      if (id) send(id, null, error instanceof WrongRequest ? error.message : 'The server failed');
+      else socket.close(WRONG_REQUEST);
+    }
+  });
+}
+
+function readFrame(data: string): ClientFrame {
+  let frame: unknown;
+  try {
+    frame = JSON.parse(data);
+  } catch {
+    throw new WrongRequest('No JSON');
+  }
+  const [id, name, request] = Array.isArray(frame) ? (frame as Partial<ClientFrame>) : [];
+  if (!Number.isSafeInteger(id) || typeof name !== 'string') throw new WrongRequest('No request');
+  return [id!, name, request];
+}
+
+export function text(value: unknown, longest = 200): string {
+  if (typeof value !== 'string' || !value || value.length > longest)
+    throw new WrongRequest('A text is missing or too long');
+  return value;
+}
+
+export function number(value: unknown): number {
+  if (!Number.isSafeInteger(value)) throw new WrongRequest('A number is missing');
+  return value as number;
+}
