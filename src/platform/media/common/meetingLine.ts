@@ -1,0 +1,61 @@
+import type { ConferenceInfo, Flag, UserMediaInfo } from './meetings';
+
+/** Below the meeting server's address: its requests, each at its name, and the line of those who are in a meeting. */
+export const LINE_PATH = '/line';
+
+export interface JoinRequest {
+  accessToken: string;
+  conferenceId: string;
+  deviceId: string;
+  terminalType: number;
+  /** The client's version. */
+  version: string;
+  mic: Flag;
+  camera: Flag;
+  /** With the first joining. */
+  code?: string;
+  /** Of the place to come back to, after a lost connection. */
+  mediaUid?: string;
+}
+
+export interface Joined {
+  /** The joining device's own record is among `users`. */
+  mediaUid: string;
+  /** Everybody, in the order of joining. */
+  users: UserMediaInfo[];
+  conferenceInfo: ConferenceInfo;
+}
+
+export interface Outcome {
+  code: number;
+}
+
+/** What is asked on the line. `join` comes first. */
+export interface LineRequests {
+  join: [request: JoinRequest, answer: Outcome & { result?: Joined }];
+  /** The place is given up. */
+  leave: [request: { endsForAll: boolean }, answer: Outcome];
+  media: [request: { mic?: Flag; camera?: Flag }, answer: Outcome];
+  rename: [request: { nickname: string }, answer: Outcome];
+  invite: [request: { userIds: string[] }, answer: Outcome];
+  /** For another page of the meeting, unread. Lost when that one has no connection. */
+  signal: [request: { to: string; signal: string }, answer: Record<string, never>];
+  /** Says that the client is there. */
+  here: [request: Record<string, never>, answer: Record<string, never>];
+}
+
+export type LineNotice =
+  /** Those who left go before those who are new or changed. */
+  | { left?: string[]; users?: UserMediaInfo[] }
+  | { from: string; signal: string }
+  /** The meeting is over: one of the reasons of `onLeaveConf`. */
+  | { ended: number };
+
+/** Milliseconds between two signs of life. A server that has heard nothing for two of them gives the connection up. */
+export const SIGN_OF_LIFE = 10_000;
+
+/** Milliseconds for which the place of a lost connection is kept: as long as the client's tries take. */
+export const PLACE_KEPT = 35_000;
+
+/** The server closes a connection with this code when the same person and device have joined anew. */
+export const REPLACED = 4002;

@@ -1,0 +1,187 @@
+import type { ConferenceInfo, Flag, MeetingRequests, UserMediaInfo } from '../../common/meetings';
+import type { VideoProfile } from '../types';
+
+/** How a request has ended. Each ends once. */
+export interface ConfResponse<Result = unknown> {
+  /**
+   * 0: success. Else a code of the meeting server, an HTTP status such as 401, or `NOT_REACHED`: the server can't be reached,
+   * or was silent for 15 seconds.
+   */
+  code: number | string;
+  msg: string;
+  /** With success only. */
+  result?: Result;
+}
+
+export const NOT_REACHED = '100001';
+/** The microphone or camera is missing, busy or refused. */
+export const DEVICE_FAILED = '100002';
+
+export type Callback<Result = unknown> = (response: ConfResponse<Result>) => void;
+
+export interface ConfSdkInitInfo {
+  userInfo: {
+    accessToken: string;
+    devType: string;
+    devModel: string;
+    deviceId: string;
+    terminalType: number;
+    userId: string;
+    siteId: string;
+    nickname: string;
+    headImg: string;
+    country: string;
+  };
+  envInfo: { env: number; appId: string; serviceId: string; appVer: string };
+  dataPath?: string;
+}
+
+export interface ConfJoinParams {
+  enableMic: Flag;
+  enableCamera: Flag;
+  /** The host's or the participants'. */
+  code: string;
+  conferenceInfo: Pick<ConferenceInfo, 'conferenceId'>;
+  /** None: the default camera. */
+  cameraId: string | null;
+}
+
+/** The joined meeting's state at the time of joining. */
+export interface JoinResult {
+  conferenceId: string;
+  mediaDataEncrypt: Flag;
+  /** 1: everybody may share. */
+  allShare: Flag;
+  mediaProvider: number;
+  /** Both are empty while there is no host. */
+  chairmanId: string;
+  chairmanDeviceId: string;
+  /** 0: the host has switched all off, and nobody may switch it on. */
+  enableMic: Flag;
+  enableCamera: Flag;
+  lock: Flag;
+}
+
+/** Why a meeting is over for this device. */
+export const END_REASON = { NORMAL: 0, NETWORK: 3 } as const;
+
+export const CONNECTION_STATE = {
+  /** The line to the meeting server; people see and hear each other without it, too. */
+  LINKED: 1,
+  /** At least one other person can be seen and heard. */
+  MEDIA_LINKED: 2,
+  UNLINKED: 3,
+  /** Nothing comes from anybody any more. */
+  MEDIA_UNLINKED: 4,
+  /** For good: the same person and device have joined anew. */
+  CLOSED: 6,
+} as const;
+
+/**
+ * What a meeting tells. The records are copies, and while a handler runs the lists show the new state already. What has
+ * changed while the line was lost comes after `onWsReconnected`.
+ */
+export interface ConferenceEvents {
+  /** The outcome of `join`. */
+  onJoinConf: [notice: ConfResponse<JoinResult>];
+  onUserJoin: [users: UserMediaInfo[]];
+  onUserLeave: [users: UserMediaInfo[]];
+  /** Something of a record has changed, the own one included. */
+  onUserUpdate: [users: UserMediaInfo[]];
+  /** Comes before `onUserUpdate`. */
+  onUserNameChange: [users: UserMediaInfo[]];
+  /** Somebody has become host, perhaps this device. */
+  onUpdateChairman: [host: { chairmanId: string; chairmanDeviceId: string; userCombinedId: string }];
+  /** The host has left, and the meeting goes on. */
+  onReleaseChairman: [host: { userCombinedId: string }];
+  /** Nothing comes any more from somebody who is still listed. `uid` is the `mediaUid` as a number. */
+  onUserOffLine: [user: { uid: number }];
+  /** The meeting is over for this device: one of `END_REASON`. Not after the own `leaveConference`. */
+  onLeaveConf: [reason: number];
+  /** One of `CONNECTION_STATE`. */
+  onStateChange: [state: number];
+  /** This try to get the lost line back has failed. The server keeps the place for as long as six of them take. */
+  onWsReconnecting: [attempt: number];
+  onWsReconnected: [];
+  /** `updateServiceToken` with a new one lets the meeting go on. */
+  onServiceTokenExpired: [];
+  onNetWorkError: [];
+}
+
+/** One handler an event; a later one takes its place. */
+type Registrations = {
+  [Name in keyof ConferenceEvents]: (handler: (...args: ConferenceEvents[Name]) => void) => void;
+};
+
+/** `initSdk` comes first. */
+type Requests = {
+  [Name in keyof MeetingRequests]: (
+    request: MeetingRequests[Name][0],
+    callback: Callback<MeetingRequests[Name][1]>,
+  ) => void;
+};
+
+export interface Previewer {
+  getVideoDevices(): VideoDevice[];
+  /** 0: the camera is there. */
+  setVideoDevice(deviceId: string): number;
+  /** The camera's picture becomes the element's last child. */
+  startPreview(place: HTMLElement): number;
+  stopPreview(): number;
+}
+
+export interface VideoDevice {
+  deviceid: string;
+  devicename: string;
+}
+
+export interface RenderOptions {
+  /** "local", or a `mediaUid`; with `isShare` a `shareMediaUid`. */
+  uid: string | number;
+  renderView: HTMLElement;
+  /** 0 (so it is without one) fills the place and cuts the edges, 1 and -1 show the whole picture. */
+  renderMode?: number;
+  isShare?: boolean | Flag;
+}
+
+/**
+ * Meetings in this window: one object. Numbers that calls answer at once are 0 for success. A callback is called after the
+ * call has returned, and before the events that the request causes.
+ */
+export interface Conference extends Registrations, Requests {
+  /** Again with every new user. */
+  initSdk(info: ConfSdkInitInfo): void;
+  updateServiceToken(accessToken: string): void;
+
+  getPreviewer(): Previewer;
+  /** The list follows what is plugged in and out. Empty until the first cameras are found, a moment after `initSdk`. */
+  getVideoDevices(): VideoDevice[];
+
+  /** The outcome comes through `onJoinConf`. */
+  join(params: ConfJoinParams): void;
+  /** Media and events end at once, whatever the answer. `endsForAll` is the host's alone; anybody else gets 403 and leaves. */
+  leaveConference(endsForAll: boolean, callback: Callback): void;
+
+  /** The own record; none outside a meeting. */
+  getLocalUser(): UserMediaInfo | undefined;
+  /** All records, the own one included, in the order of joining. */
+  getUserList(): UserMediaInfo[];
+
+  mute(request: { targetUserId: 'self'; enableMic: boolean | Flag }, callback: Callback): void;
+  /** Fails with `DEVICE_FAILED` when no camera gives a picture; likewise `mute`. */
+  muteCamera(request: { targetUserId: 'self'; enableCamera: boolean | Flag }, callback: Callback): void;
+  changeNickName(nickname: string, callback: Callback): void;
+  /** Lets them join, and puts the meeting on their lists. */
+  inviteParticipants(participants: { userId: string }[], callback: Callback): void;
+
+  /** `bitrate` in thousands a second. */
+  setVideoEncoderConfiguration(profile: VideoProfile): number;
+  /** The name for the media engine; the others learn it by `changeNickName`. */
+  setNickname(nickname: string): void;
+  biReport(eventId: string, stage: string, report: { properties: Record<string, unknown> }): void;
+
+  /** The picture becomes the element's last child, and is there again whenever the camera is. */
+  renderVideo(options: RenderOptions): number;
+  /** Takes the stream's pictures out of all elements. */
+  destroyRender(uid: string | number, isShare?: boolean | Flag): number;
+}
