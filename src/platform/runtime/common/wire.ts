@@ -24,7 +24,8 @@ export interface Failure {
 }
 
 /** What a page sees of its own window and the browser doesn't tell. */
-export type Notice = 'focus' | 'blur' | 'change';
+export const NOTICES = ['focus', 'blur', 'change'] as const;
+export type Notice = (typeof NOTICES)[number];
 
 export type FromPage =
   | [kind: 'send', name: string, args: unknown[]]

@@ -46,6 +46,21 @@ export class Session {
     if (!this.#gone) this.connection.post(method, params[0], this.id);
   }
 
+  /** Calls a function of the page's, which is given as text. Values reach it as arguments, so that none is ever run. */
+  async call(functionDeclaration: string, ...values: unknown[]): Promise<unknown> {
+    const { result: page } = await this.send('Runtime.evaluate', { expression: 'this' });
+    const { result } = await this.send('Runtime.callFunctionOn', {
+      functionDeclaration,
+      objectId: page.objectId,
+      arguments: values.map((value) => ({ value })),
+      awaitPromise: true,
+      returnByValue: true,
+      // Without a person's action pages open no windows.
+      userGesture: true,
+    });
+    return result.value;
+  }
+
   on<E extends keyof Events>(event: E, listener: (...params: Events[E]) => void): void {
     this.#listeners.set(event, [...(this.#listeners.get(event) ?? []), listener]);
   }

@@ -1,7 +1,7 @@
 import { randomBytes } from 'node:crypto';
 import type { WebSocket } from 'ws';
 import type { Channel, PageHello } from '../common/channel';
-import { type FromPage, type Notice, REPLACED, RuntimeError, type ToPage, trimmed } from '../common/wire';
+import { type FromPage, type Notice, NOTICES, REPLACED, RuntimeError, type ToPage, trimmed } from '../common/wire';
 import { failureOf, type MessageTable } from './messages';
 import type { AppWindow, Page, RuntimeLog } from './types';
 
@@ -23,8 +23,8 @@ function isMessage(value: unknown): value is FromPage {
   const [kind, first, second, third] = value as unknown[];
   if (kind === 'send') return typeof first === 'string' && Array.isArray(second);
   if (kind === 'ask') return typeof first === 'number' && typeof second === 'string' && Array.isArray(third);
-  if (kind === 'move') return typeof first === 'number' && typeof second === 'number';
-  return kind === 'notice' && typeof first === 'string';
+  if (kind === 'move') return Number.isFinite(first) && Number.isFinite(second);
+  return kind === 'notice' && NOTICES.some((notice) => notice === first);
 }
 
 /** The controller's end of the line to one page. It outlives the page's connections, which end with each reload. */

@@ -1,6 +1,7 @@
 import { execFileSync, spawn } from 'node:child_process';
 import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { request } from 'node:http';
+import { connect as connectTo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { build } from 'vite';
@@ -119,6 +120,18 @@ describe('windows', () => {
     expect(events).toEqual(['minimise', 'restore', 'maximise', 'unmaximise', 'hide', 'minimise', 'show', 'restore']);
     window.setAlwaysOnTop(true);
     await eventually(() => expect(window.recorded).toContainEqual(['alwaysOnTop', true]));
+  });
+
+  test('take finite numbers as places and sizes, and none that would end the browser', async () => {
+    const window = await open();
+    const script = `640,left=0\`); self.taken = true; (\`` as unknown as number;
+    await expect(runtime.openWindow({ kind: 'main', path: 'index.html', width: script, height: 480 })).rejects.toThrow(TypeError);
+    expect(() => window.setBounds({ width: script })).toThrow(TypeError);
+    expect(() => window.setBounds({ x: Infinity })).toThrow(TypeError);
+    window.setBounds({ width: 1e9, height: 1e9 });
+    const other = await open({ width: 1e9, height: 1e9 });
+    expect(await run(other, '[innerWidth > 640, typeof taken]')).toEqual([true, 'undefined']);
+    expect(await run(window, '[innerWidth > 640, typeof taken]')).toEqual([true, 'undefined']);
   });
 
   test('close when nobody keeps them, and the browser outlives the last one', async () => {
@@ -345,11 +358,19 @@ describe('strangers', () => {
       const error = await new Promise<Error>((resolve) => connect({ ...ours, ...wrong }).once('error', resolve));
       expect([wrong, error.message]).toEqual([wrong, expect.stringContaining('403')]);
     }
+    // Reset in the middle, by a stranger and by one who knows the cookie.
+    for (const cookie of ['', ours.cookie]) {
+      const { port, host } = new URL(origin);
+      const socket = connectTo(Number(port), '127.0.0.1');
+      const lines = [`GET ${LINE_PATH} HTTP/1.1`, `host: ${host}`, `origin: ${origin}`, `cookie: ${cookie}`];
+      socket.write([...lines, 'connection: upgrade', 'upgrade: websocket', '', ''].join('\r\n'), () => socket.resetAndDestroy());
+      await new Promise((resolve) => socket.once('close', resolve));
+    }
     const echo = vi.fn();
     runtime.messages.on(channel<[unknown]>('echo', ['main']), echo);
     const line = connect(ours);
     expect(JSON.parse(String(await new Promise((resolve) => line.once('message', resolve))))[0]).toBe('hello');
-    const senseless = ['', '{', '7', 'null', '[]', '["send"]', '["send","echo",1]', '["ask","1","echo",[]]', '["other","echo",[]]'];
+    const senseless = ['', '{', '7', 'null', '[]', '["send"]', '["send","echo",1]', '["ask","1","echo",[]]', '["other","echo",[]]', '["notice","closed"]', '["move",1e999,0]'];
     for (const text of senseless) line.send(text);
     line.send('["send","unknown",[]]');
     line.send('["send","echo",["sense"]]');

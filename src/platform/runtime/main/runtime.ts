@@ -5,6 +5,7 @@ import type { Protocol } from 'devtools-protocol';
 import { WebSocketServer } from 'ws';
 import { Events } from '../common/events';
 import { ASK_NOW_PATH, LINE_PATH, MAX_MESSAGE, PROTOCOL, SECRET_HEADER } from '../common/wire';
+import { soundBounds } from './bounds';
 import type { Browser } from './browser';
 import { CookieJar } from './cookies';
 import { DesktopWindows } from './desktop';
@@ -109,7 +110,8 @@ export class BrowserRuntime implements Runtime {
     return this.#windows.get(id);
   }
 
-  async openWindow(options: WindowOptions): Promise<AppWindow> {
+  async openWindow(wanted: WindowOptions): Promise<AppWindow> {
+    const options = soundBounds(wanted);
     const opener = this.#find((window) => window.canOpenWindows);
     const window = new BrowserWindow(++this.#lastId, options, this.#host());
     this.#windows.set(window.id, window);

@@ -119,6 +119,8 @@ export class Server implements PageServer {
       });
     });
     this.#http.on('upgrade', (request, socket, head) => {
+      // Whoever asks may break it off at any time; nobody else listens for that yet.
+      socket.on('error', () => socket.destroy());
       if (this.#isOurs(request) && request.headers.origin === this.origin) return options.upgrade(request, socket, head);
       options.log.warn('page server: refused a connection of', request.headers.origin ?? 'no page');
       socket.end('HTTP/1.1 403 Forbidden\r\nconnection: close\r\n\r\n');

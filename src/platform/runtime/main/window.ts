@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto';
 import type { Protocol } from 'devtools-protocol';
 import { Events } from '../common/events';
 import { type Notice, SECRET_PROPERTY } from '../common/wire';
+import { soundBounds } from './bounds';
 import { consoleMessage } from './console';
 import type { DesktopState, DesktopWindows } from './desktop';
 import type { Session } from './devtools';
@@ -41,6 +42,31 @@ type WindowState = Protocol.Browser.WindowState;
 /** The browser lets go of the display when the page is hidden, and for good when it goes. */
 const KEEP_AWAKE = `for (const event of ['DOMContentLoaded', 'visibilitychange']) {
   document.addEventListener(event, () => document.hidden || navigator.wakeLock.request('screen').catch(() => {}));
+}`;
+
+/** Without a place of its own a window comes to the middle of the screen. */
+const OPEN_POPUP = `function (address, width, height, x, y) {
+  const left = x ?? screen.availLeft + (screen.availWidth - width) / 2;
+  const top = y ?? screen.availTop + (screen.availHeight - height) / 2;
+  open(address, '_blank', ['popup,noopener,width=', width, ',height=', height, ',left=', left, ',top=', top].join(''));
+}`;
+
+const READ_PICTURE = `async function (picture, size) {
+  const bytes = Uint8Array.from(atob(picture), (character) => character.charCodeAt(0));
+  const context = new OffscreenCanvas(size, size).getContext('2d');
+  context.drawImage(await createImageBitmap(new Blob([bytes])), 0, 0, size, size);
+  return String.fromCharCode(...context.getImageData(0, 0, size, size).data);
+}`;
+
+const CHANGE_TITLE = `async function (mark) {
+  while (document.readyState === 'loading') await new Promise((done) => setTimeout(done));
+  const { title } = document;
+  document.title = mark;
+  return title;
+}`;
+
+const RESTORE_TITLE = `function (mark, title) {
+  if (document.title === mark) document.title = title;
 }`;
 
 function withoutRoute(address: string): string {
@@ -181,26 +207,13 @@ export class BrowserWindow implements AppWindow {
   async openPopup(window: BrowserWindow, { width, height, x, y }: WindowOptions): Promise<void> {
     window.#openerId = this.#targetId;
     this.#asked.add(window.address);
-    // Without a place of its own it comes to the middle of the screen.
-    const left = x ?? `\${screen.availLeft + (screen.availWidth - ${width}) / 2}`;
-    const top = y ?? `\${screen.availTop + (screen.availHeight - ${height}) / 2}`;
-    const features = `popup,noopener,width=${width},height=${height},left=${left},top=${top}`;
-    await this.#session?.send('Runtime.evaluate', {
-      expression: `void open(${JSON.stringify(window.address)}, '_blank', \`${features}\`)`,
-      userGesture: true,
-    });
+    await this.#session?.call(OPEN_POPUP, window.address, width, height, x, y);
   }
 
   /** Lets the page read a picture file, in whatever format, and scale it; nothing if it can't. */
   async readPicture(picture: Buffer, size: number): Promise<Pixmap | undefined> {
-    const expression = `(async () => {
-      const bytes = Uint8Array.from(atob('${picture.toString('base64')}'), (character) => character.charCodeAt(0));
-      const context = new OffscreenCanvas(${size}, ${size}).getContext('2d');
-      context.drawImage(await createImageBitmap(new Blob([bytes])), 0, 0, ${size}, ${size});
-      return String.fromCharCode(...context.getImageData(0, 0, ${size}, ${size}).data);
-    })().catch(() => '')`;
-    const answer = await this.#session?.send('Runtime.evaluate', { expression, awaitPromise: true, returnByValue: true });
-    const pixels = Buffer.from(String(answer?.result.value ?? ''), 'latin1');
+    const answer = await this.#session?.call(READ_PICTURE, picture.toString('base64'), size);
+    const pixels = Buffer.from(typeof answer === 'string' ? answer : '', 'latin1');
     for (let at = 0; at < pixels.length; at += 4) {
       pixels.writeUInt32BE(((pixels[at + 3]! << 24) | (pixels.readUInt32BE(at) >>> 8)) >>> 0, at);
     }
@@ -319,14 +332,16 @@ export class BrowserWindow implements AppWindow {
     return { ...this.#bounds };
   }
 
-  setBounds(bounds: Partial<Bounds>): void {
+  setBounds(wanted: Partial<Bounds>): void {
+    const bounds = soundBounds(wanted);
     this.#bounds = { ...this.#bounds, ...bounds };
     const { x: left, y: top, width, height } = bounds;
     if (this.#state !== 'normal') this.#place({ windowState: 'normal' });
     this.#place({ left, top, width, height });
   }
 
-  limitSize(limits: SizeLimits): void {
+  limitSize(wanted: SizeLimits): void {
+    const limits = soundBounds(wanted);
     void this.#wish('sizes', limits, (desktop, id) => desktop.limitSize(id, limits));
   }
 
@@ -470,16 +485,9 @@ export class BrowserWindow implements AppWindow {
   #findOnDesktop(desktop: DesktopWindows): Promise<number | undefined> {
     this.#desktopId ??= (async () => {
       const mark = randomUUID();
-      const change = `(async () => {
-        while (document.readyState === 'loading') await new Promise((done) => setTimeout(done));
-        const { title } = document;
-        document.title = '${mark}';
-        return title;
-      })()`;
-      const before = await this.#session?.send('Runtime.evaluate', { expression: change, awaitPromise: true });
+      const before = await this.#session?.call(CHANGE_TITLE, mark);
       const id = await desktop.find(mark);
-      const title = JSON.stringify(before?.result.value || this.options.title || '');
-      this.#session?.post('Runtime.evaluate', { expression: `if (document.title === '${mark}') document.title = ${title}` });
+      this.#session?.call(RESTORE_TITLE, mark, before || this.options.title || '').catch(() => {});
       if (id === undefined) this.#desktopId = undefined;
       return id;
     })();
