@@ -21,7 +21,7 @@ export async function joinService(): Promise<JoinedService> {
   let answer = await whoAnswers(address);
   if (!answer) {
     console.log(`Starting the local service on ${address} …`);
-    mkdirSync(folder, { recursive: true });
+    mkdirSync(folder, { recursive: true, mode: 0o700 });
     const output = openSync(log, 'a');
     spawn(process.execPath, [join(root, 'dist/service/cli.js'), `--port=${port}`, `--data-dir=${folder}`], {
       detached: true,

@@ -1,6 +1,7 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { readFile } from 'node:fs/promises';
+import { readFile, stat } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, expect, it } from 'vitest';
 import zh from '@/langs/zh_CN.json';
@@ -34,7 +35,10 @@ it('opens the main window in the language of the system and keeps a change over 
 });
 
 it('runs once in a folder: a second start ends and raises the first window, "--uninstall" ends both', async () => {
-  const client = await start();
+  const userData = join(tmpdir(), `orvane-test-new-${process.pid}`);
+  const client = await start({ userData });
+  // Nobody else may look into it.
+  expect((await stat(userData)).mode & 0o777).toBe(0o700);
   expect(await program(client.userData)).toEqual([0, null]);
   expect(await client.main.title()).toBe('Orvane');
 

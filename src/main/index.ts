@@ -13,7 +13,7 @@ const BLOCKED_HOSTS = ['*.downloads.example'];
 // controller loads meanwhile.
 try {
   const args = readArguments(process.argv.slice(2));
-  mkdirSync(args.userData, { recursive: true });
+  mkdirSync(args.userData, { recursive: true, mode: 0o700 });
   accessSync(args.userData, constants.W_OK);
 
   const instance = await claimInstance(args.userData, args.all);

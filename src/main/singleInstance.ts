@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto';
+import { constants, openSync } from 'node:fs';
 import { rename, rm } from 'node:fs/promises';
 import { connect, createServer, type Server } from 'node:net';
-import { tmpdir, userInfo } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as delay } from 'node:timers/promises';
 
@@ -17,6 +17,9 @@ export interface Instance {
 
 /** Milliseconds that a start waits for a client that neither answers nor ends. */
 const PATIENCE = 15_000;
+
+/** Bytes that a socket's path may have, less those that `removeDead` adds. */
+const LONGEST_ADDRESS = 90;
 
 /**
  * One running client a user-data folder. Gives the lock, or nothing when another client holds it; that one is then
@@ -35,10 +38,15 @@ export async function claimInstance(userData: string, args: readonly string[]): 
   throw new Error('it is running already, but does not answer. Please end it first.');
 }
 
+/** The lock lies in the user-data folder, which is the person's own: nobody else can take its place or listen there. */
 function lockAddress(userData: string): string {
-  const id = createHash('sha256').update(userData).digest('hex').slice(0, 16);
-  // Socket paths are short by rule (about 100 bytes), user-data paths are not.
-  return process.platform === 'win32' ? `\\\\.\\pipe\\orvane-${id}` : join(tmpdir(), `orvane-${userInfo().uid}-${id}.lock`);
+  if (process.platform === 'win32') {
+    return `\\\\.\\pipe\\orvane-${createHash('sha256').update(userData).digest('hex').slice(0, 16)}`;
+  }
+  const address = join(userData, 'lock');
+  if (Buffer.byteLength(address) < LONGEST_ADDRESS || process.platform !== 'linux') return address;
+  // The system knows the open folder by a short name too, as long as this process lives.
+  return `/proc/self/fd/${openSync(userData, constants.O_DIRECTORY)}/lock`;
 }
 
 function listen(address: string): Promise<Server | null> {
