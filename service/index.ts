@@ -36,6 +36,9 @@ export interface Service {
   close(): Promise<void>;
 }
 
+/** Other names belong to web sites that let them lead to this computer, to read what the service has received. */
+const isOurHost = (host = '') => /^(127\.0\.0\.1|localhost)(:\d+)?$/.test(host);
+
 /** Starts every server that a client calls, on one port of the loopback address. */
 export async function startService(options: ServiceOptions = {}): Promise<Service> {
   const { port = DEFAULT_PORT, dataDir, endWhenAlone } = options;
@@ -56,6 +59,10 @@ export async function startService(options: ServiceOptions = {}): Promise<Servic
   const app = fastify({ logger: { level: 'error' }, forceCloseConnections: true });
   let closing: Promise<void> | undefined;
   const close = () => (closing ??= app.close().then(() => record.close()));
+  app.addHook('onRequest', (request, reply, done) => {
+    if (isOurHost(request.headers.host)) done();
+    else void reply.code(421).send('This service answers to this computer only.');
+  });
   app.get(HEALTH_PATH, () => ({ service: SERVICE_NAME }));
   app.register(presence(() => void close(), endWhenAlone));
   if (options.control) app.register(controlServer(control), { prefix: '/control' });

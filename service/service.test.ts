@@ -17,6 +17,14 @@ beforeEach(async () => {
 });
 afterEach(() => service.close());
 
+test('a web site whose name leads to this computer is told nothing', async () => {
+  const statusFor = (host: string) =>
+    new Promise((resolve) => get(`${service.address}/received`, { headers: { host } }, (answer) => resolve(answer.resume().statusCode)));
+  const { host, port } = new URL(service.address);
+  const hosts = [host, `localhost:${port}`, `elsewhere.example:${port}`, `127.0.0.1.elsewhere.example:${port}`];
+  expect(await Promise.all(hosts.map(statusFor))).toEqual([200, 200, 421, 421]);
+});
+
 describe('the sign-in page', () => {
   const authorize = (query: Record<string, string>) =>
     fetch(`${client.addresses.oauthAuthorize}?${new URLSearchParams(query)}`);
