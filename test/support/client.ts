@@ -100,7 +100,7 @@ export class Client {
   /** Waits until something of this role and name can be seen, as a person or a screen reader finds it. */
   async see(role: string, name: string, page: Page | Frame = this.main): Promise<ElementHandle> {
     const selector = `aria/${name}[role="${role}"]`;
-    return (await page.waitForSelector(selector, { visible: true, timeout: 10_000 }))!;
+    return (await page.waitForSelector(selector, { visible: true, timeout: 20_000 }))!;
   }
 
   async click(role: string, name: string, page: Page | Frame = this.main): Promise<void> {

@@ -15,3 +15,15 @@ export async function enter(client: Client, account: string): Promise<void> {
   await client.click('button', 'AGREE');
   await signIn(client, account);
 }
+
+/** The window shows that this person is signed in, and the first page. */
+export async function isIn(client: Client, name: string): Promise<void> {
+  await client.see('button', name);
+  await client.main.waitForFunction(() => !location.hash.includes('loading'), { timeout: 20_000 });
+}
+
+export async function signOut(client: Client, name: string): Promise<void> {
+  await client.click('button', name);
+  await client.click('button', 'LOG OUT');
+  await client.see('button', 'LOG IN');
+}

@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach } from 'vitest';
 import { startService, type Service } from '../../service';
-import { Client } from './client';
+import { Client, type ClientOptions } from './client';
 
 /** For each test of a file a service of its own, and the clients that the test starts; both end with it. */
 export class World {
@@ -25,11 +25,17 @@ export class World {
   }
 
   /** `earlier`: one that has ended, whose folder the new one goes on with. */
-  async start(earlier?: Client): Promise<Client> {
+  async start(earlier?: Client, options?: ClientOptions): Promise<Client> {
     if (earlier) this.#clients.delete(earlier);
-    const client = await Client.start({ service: this.service.address, userData: earlier?.userData });
+    const client = await Client.start({ service: this.service.address, userData: earlier?.userData, ...options });
     this.#clients.add(client);
     return client;
+  }
+
+  /** Ends a client in order, and starts it again. */
+  async restart(client: Client): Promise<Client> {
+    await client.stop();
+    return this.start(client);
   }
 
   /** Stops the service; what comes back starts it again where it was. */
