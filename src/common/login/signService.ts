@@ -25,6 +25,12 @@ export class SignService {
     return sign;
   }
 
+  /** Asks the server even if it has given one. */
+  renewSign(): Promise<string> {
+    this.sign = '';
+    return this.getSign();
+  }
+
   updateUserCountryCode(code: string): void {
     if (code === this.userCountryCode) return;
     this.country = code;

@@ -41,7 +41,16 @@ export function alertReLogin({ sessionInvalid = false } = {}): Promise<void> {
   });
 }
 
-/** Tells why a sign-in failed. A key without a text stands for a failure that has no words of its own. */
-export function alertLoginFailed(key: string): Promise<void> {
-  return showOnce(() => tell(i18n.t(i18n.textOf(key) === undefined ? 'OV_FailedObtainLoginInformation' : key)));
+/**
+ * Tells why a sign-in failed, until the person has read it or the signal comes. A key without a text stands for a failure
+ * that has no words of its own.
+ */
+export function alertLoginFailed(key: string, outdated: AbortSignal): Promise<void> {
+  const withdrawn = new Promise<void>((resolve) => outdated.addEventListener('abort', () => resolve()));
+  return showOnce(() =>
+    Promise.race([
+      tell(i18n.t(i18n.textOf(key) === undefined ? 'OV_FailedObtainLoginInformation' : key)),
+      withdrawn.then(() => ElMessageBox.close()),
+    ]),
+  );
 }

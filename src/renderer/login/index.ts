@@ -13,6 +13,7 @@ import { AgreementCheck } from './agreements';
 import { alertLoginFailed, alertReLogin } from './commonUtil';
 import { LOGIN_SERVICE, LoginService, toBrowserLogin } from './loginService';
 import { LOGOUT_SERVICE, LogoutService } from './logoutService';
+import { SERVERS_AWAY } from './serversReturn';
 import { endpoints, loginHelper, refreshAT, signService } from './services';
 
 const log = scopedLogger('renderer-event-handler');
@@ -52,12 +53,14 @@ export function startLogin(page: PageRuntime, { router }: Pick<Registry, 'router
 
   page.on(RENDERER_EVENTS.LOGIN_OFFLINE, ({ statusCode }) => {
     log.info('Browser login offline status code: ', statusCode);
+    loginService.retryWithServers(statusCode);
     void open('/loginUnload');
   });
   page.on(RENDERER_EVENTS.LOGIN_FAILED, async ({ statusCode }) => {
     log.info('Browser login failed status code: ', statusCode);
-    if (statusCode === 'OV_EPROXYAUTHFAILED') await alertLoginFailed(statusCode);
-    await open('/loginUnload');
+    const outdated = loginService.retryWithServers(statusCode === 'SignFailed' ? SERVERS_AWAY : statusCode);
+    if (statusCode === 'OV_EPROXYAUTHFAILED') await alertLoginFailed(statusCode, outdated);
+    if (!outdated.aborted) await open('/loginUnload');
   });
   page.on(RENDERER_EVENTS.LOGIN_RESULT, (result) => {
     const { rtnCode, rtnDesc, blocklist } = result.simpleLogin ?? {};

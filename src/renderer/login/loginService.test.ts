@@ -162,6 +162,19 @@ describe('the stored session', () => {
     expect(world.account.getAT().accessToken).toBe('late');
   });
 
+  it.each<[title: string, away: string, shown: string[]]>([
+    ['signs in by itself when the servers return', 'client.front2', ['/loading', 'GetLoginSignError', '/loginUnload', '/loading']],
+    ['waits for the person when they answered all the time', 'client.userinfo', ['/loading', 'OV_Login_FailedGetData', '/loginUnload']],
+  ])('%s', async (_title, away, shown) => {
+    const world = signInWorld({ [away]: UNREACHABLE });
+    world.state.setItem('account.orvane-account-session', STORED);
+    await world.login.resumeSession();
+    await vi.advanceTimersByTimeAsync(60_000);
+    Object.assign(world.replies, signInWorld().replies);
+    await vi.advanceTimersByTimeAsync(60_000);
+    expect(world.shown).toEqual(shown);
+  });
+
   it('stays untouched when the account client module has another account', async () => {
     const world = signInWorld();
     Object.assign(world.accountSDK, { status: 'OAUTH_OK', same: 'OAUTH_IS_NOT_LOGIN' });

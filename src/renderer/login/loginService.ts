@@ -18,6 +18,7 @@ import { useAppStore } from '../store/app';
 import { useRootStore } from '../store/root';
 import type { AgreementCheck, AgreementCheckRecord } from './agreements';
 import type { LoginHelper } from './loginHelper';
+import { SERVERS_AWAY, serversReturn } from './serversReturn';
 import type { SignInRecord } from './signInRecord';
 import { reportLoginData, reportLoginInfo } from './usageEvents';
 
@@ -48,8 +49,8 @@ export interface LoginParts {
   open(path: string): Promise<unknown>;
   logout(path: string): Promise<void>;
   alertReLogin(): unknown;
-  /** Ends when the person has read why. */
-  alertLoginFailed(key: string): Promise<void>;
+  /** Ends when the person has read why, or when the signal tells that it no longer matters. */
+  alertLoginFailed(key: string, outdated: AbortSignal): Promise<void>;
   showLoadingMask(): () => void;
   /** Lets the features load while the person signs in. */
   prepareFeatures(): void;
@@ -98,6 +99,18 @@ export class LoginService {
   /** The offline page's way on: the stored session where there is one, else a new sign-in. */
   retry(): Promise<void> {
     return this.hasLocalAccountSession() ? this.resumeSession() : this.goQuandorLoginCS();
+  }
+
+  /**
+   * After a failure: when the servers don't answer, the next try begins by itself as soon as they do. The signal tells of
+   * this try, or of any other.
+   */
+  retryWithServers(failure: unknown): AbortSignal {
+    const signal = this.begin();
+    void serversReturn(this.parts.signService, signal, failure === SERVERS_AWAY).then((haveReturned) => {
+      if (haveReturned) void this.retry();
+    });
+    return signal;
   }
 
   /** The person doesn't agree to the terms: nothing stays of the sign-in. */
@@ -362,7 +375,8 @@ export class LoginService {
       .setAccountInfo({ sessionId: '', accessToken: '', blocklist: [], tabInfo: [], userInfo: {} });
     useRootStore().updateUserInfo({});
     useAppStore().updateIsShowMenu(false);
-    void this.parts.alertLoginFailed(key).then(() => this.parts.open('/loginUnload'));
+    const outdated = this.retryWithServers(key);
+    void this.parts.alertLoginFailed(key, outdated).then(() => outdated.aborted || this.parts.open('/loginUnload'));
   }
 
   /** The default sign-in server, kept for the client API until the account's own servers are known. */
@@ -457,7 +471,7 @@ export class LoginService {
 /** Failures that say nothing about the session. A server that gives no request signature refuses everybody. */
 const mayPass = (error: unknown) =>
   error instanceof Error &&
-  (['GetLoginSignError', FEATURES_FAILED].includes(error.message) ||
+  ([SERVERS_AWAY, FEATURES_FAILED].includes(error.message) ||
     (error instanceof ClientApiError && error.reason === 'unreachable'));
 
 /** The sign-in service of the main window in its injector. */
