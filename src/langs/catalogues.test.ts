@@ -151,3 +151,15 @@ test('every key that the code names has a text', async () => {
   );
   expect(missing).toEqual([]);
 });
+
+test('the shell shows only texts that are there before the features', () => {
+  const own = new Map(languagesIn('/src/langs/')).get('en_US')!;
+  const early = sources.filter((path) => /^(common|main|renderer)\//.test(path));
+  const late = early.flatMap((path) =>
+    [...readFileSync(join('src', path), 'utf8').matchAll(/i18n\.t\('(\w[\w.]*)'/g)]
+      .filter(([, key]) => !(key! in own))
+      .map(([, key]) => `${path}: ${key}`),
+  );
+  expect(early.length).toBeGreaterThan(0);
+  expect(late).toEqual([]);
+});
