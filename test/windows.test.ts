@@ -1,8 +1,13 @@
+import { createHash } from 'node:crypto';
 import { once } from 'node:events';
+import { readFile } from 'node:fs/promises';
 import { createServer, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
+import { join } from 'node:path';
+import { buffer } from 'node:stream/consumers';
 import type { Frame, Page } from 'puppeteer-core';
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
+import { ZipFile } from 'yazl';
 import { CLASSROOM_EVENTS, CLASSROOM_MAIN_EVENTS, DESK_EVENTS } from '@/classroom/common/messages';
 import { MAIN_EVENTS, RENDERER_EVENTS } from '@/common/messages';
 import { CONFERENCE_EVENTS, CONFERENCE_MAIN_EVENTS } from '@/conference/common/messages';
@@ -129,14 +134,16 @@ describe('teaching tools', () => {
   let lesson: Page;
   let server: Server;
   let address: string;
-  let fetches = 0;
+  let content: Buffer;
+  const fetches: string[] = [];
   beforeAll(async () => {
-    server = createServer((_request, response) => (fetches++, response.end('something else'))).listen(0, '127.0.0.1');
+    server = createServer(({ url = '' }, response) => (fetches.push(url), response.end(content))).listen(0, '127.0.0.1');
     await once(server, 'listening');
     address = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
   });
   afterAll(() => server.close());
   beforeEach(async () => {
+    fetches.length = 0;
     await send(client.main, CLASSROOM_MAIN_EVENTS.OPEN, '{"role":"creator","name":"Chance"}');
     lesson = await client.window(TEACHER);
   });
@@ -176,15 +183,48 @@ describe('teaching tools', () => {
     await gone(TOOL);
   });
 
-  it('tell the teacher when one can not be had', async () => {
-    const tool = { id: '7', name: 'Other', downLoadUri: address, fileSign: '0'.repeat(64), preference: '{}' };
+  /** A tool that the lesson's server doesn't know. */
+  async function openOther(preference: object, fileSign = createHash('sha256').update(content).digest('hex')): Promise<void> {
+    const tool = { id: '7', name: 'Other', downLoadUri: `${address}/package`, fileSign, preference: JSON.stringify(preference) };
     // The lesson's own list comes first.
     await client.see('button', 'Dice', lesson);
     await send(lesson, CLASSROOM_MAIN_EVENTS.TOOL_LIST, [tool]);
     await send(lesson, CLASSROOM_MAIN_EVENTS.OPEN_TOOL, '7');
+  }
+
+  it('tell the teacher when one can not be had', async () => {
+    content = Buffer.from('something else');
+    await openOther({}, '0'.repeat(64));
     await lesson.waitForSelector('text/Unable to load. Try again later.');
-    expect(fetches).toBe(4);
+    expect(fetches).toHaveLength(4);
     await gone(TOOL);
+  });
+
+  it('get at nothing but their own window', async () => {
+    const [, dice] = await open('Dice');
+    await client.see('button', 'Roll', dice);
+    const targets = { server: address, victim: new URL(dice.url()).origin };
+    const script = await readFile(join(import.meta.dirname, 'support/hostileTool.js'), 'utf8');
+    const archive = new ZipFile();
+    archive.addBuffer(Buffer.from(`const TARGETS = ${JSON.stringify(targets)};\n${script}`), 'index.js');
+    archive.end();
+    content = await buffer(archive.outputStream);
+    await openOther({ pc: { window: { size: { width: '(self.isTaken = 400)', height: 300 } } } });
+
+    const target = await client.browser.waitForTarget((each) => each.url().includes(TOOL) && each !== dice.page().target());
+    const window = (await target.page())!;
+    const tool = await window.waitForFrame((frame) => frame.url().includes('toollet-'));
+    const outcome = await (await tool.waitForFunction('self.outcome', { timeout: 60_000 })).jsonValue();
+    expect(outcome).toEqual({ answers: [], worker: 'refused', heard: { success: expect.any(Number), fail: expect.any(Number) }, own: true });
+    expect((outcome as { heard: { success: number } }).heard.success).toBeLessThan(5000);
+    expect(fetches).toEqual(['/package']);
+    // As large as the screen, and no larger.
+    const bounds = () => window.evaluate(() => [screenX, screenY, outerWidth, outerHeight]);
+    const all = await window.evaluate(() => [0, 0, screen.availWidth, screen.availHeight]);
+    await vi.waitFor(async () => expect(await bounds()).toEqual(all), 10_000);
+    expect(await client.main.evaluate('typeof isTaken')).toBe('undefined');
+    await client.click('button', 'Roll', dice);
+    await dice.waitForSelector('text/Students told: 0');
   });
 });
 

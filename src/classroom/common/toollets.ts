@@ -92,9 +92,12 @@ export interface ToolletSystemInfo {
 
 /** What a tool may ask for. Which tool asks is known from its window. */
 export type ToolletCall =
-  | [name: 'post', message: ToolletMessage]
+  /** The tool's own number tells its messages apart until they have their id. */
+  | [name: 'post', message: ToolletMessage, number: number]
   | [name: 'close']
   | [name: 'place', place: { position?: { x: number; y: number }; size?: { width: number; height: number } }]
+  /** It says more than it may. */
+  | [name: 'loud']
   /** Its entry script could not be run. */
   | [name: 'failed'];
 
@@ -103,7 +106,7 @@ export type ToolletNotice =
   /** Its files are there: its entry script can run. */
   | [name: 'ready', tool: { toolId: string; menu: { show: boolean } }, info: ToolletSystemInfo]
   /** Its message has gone to the classroom, under this id. */
-  | [name: 'posted', messageId: string]
+  | [name: 'posted', messageId: string, number: number]
   | [name: 'reply', reply: ToolletReply]
   | [name: 'message', message: ToolletMessage]
   | [name: 'students', total: number]

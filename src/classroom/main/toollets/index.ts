@@ -34,7 +34,7 @@ export class Toollets {
     return [...this.#open.keys()];
   }
 
-  open(toolId: string): void {
+  open(toolId: string, opener: AppWindow): void {
     const running = this.#open.get(toolId);
     if (running) return running.focus();
     const descriptor = this.list.find(({ id }) => id === toolId);
@@ -42,7 +42,7 @@ export class Toollets {
     const toollet = new Toollet(descriptor, this.app);
     this.#open.set(toolId, toollet);
     this.#report('661810901', 'OpenToollet', descriptor);
-    toollet.open(this.packages, () => this.#close(toollet)).catch((error: unknown) => this.#fail(toollet, error));
+    toollet.open(this.packages, opener, () => this.#close(toollet)).catch((error: unknown) => this.#fail(toollet, error));
   }
 
   /** The lesson ends: the students hear that its tools are closed. */
@@ -57,7 +57,7 @@ export class Toollets {
   }
 
   /** What a tool asks for. */
-  take(window: AppWindow, [name, argument]: ToolletCall): void {
+  take(window: AppWindow, [name, argument, number]: ToolletCall): void | Promise<void> {
     const toollet = [...this.#open.values()].find((each) => each.owns(window));
     if (!toollet) return;
     switch (name) {
@@ -65,12 +65,14 @@ export class Toollets {
         const messageId = randomUUID();
         const { channel, meta, data } = argument;
         this.#toClassroom({ channel, meta: { ...meta, toolId: toollet.descriptor.id, messageId }, data });
-        return toollet.tell('posted', messageId);
+        return toollet.tell('posted', messageId, number);
       }
       case 'place':
         return toollet.place(argument);
       case 'close':
         return this.#close(toollet);
+      case 'loud':
+        return logger.warn('[Toollet] says more than it may; the rest is not heard:', toollet.descriptor.id);
       case 'failed':
         return this.#fail(toollet, 'its entry script could not be run');
     }
@@ -126,7 +128,7 @@ export async function installToollets(app: Application, classroomWindow: () => A
   const { TOOL_LIST, CLASS_ID, OPEN_TOOL, TOOL_REPLY, STUDENT_MESSAGE } = CLASSROOM_MAIN_EVENTS;
   messages.on(TOOL_LIST, (_sender, list) => void (toollets.list = list));
   messages.on(CLASS_ID, (_sender, classId) => void (toollets.classId = classId || ''));
-  messages.on(OPEN_TOOL, (_sender, toolId) => toollets.open(toolId));
+  messages.on(OPEN_TOOL, ({ window }, toolId) => toollets.open(toolId, window));
   messages.on(TOOL_REPLY, (_sender, reply) => toollets.reply(reply));
   messages.on(STUDENT_MESSAGE, (_sender, message) => toollets.bring(message));
   messages.on(TOOLLET_CALL, ({ window }, call) => toollets.take(window, call));

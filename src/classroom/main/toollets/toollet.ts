@@ -17,10 +17,14 @@ import type {
   ToolletWindowStart,
 } from '../../common/toollets';
 import type { ToolletPackages } from './packages';
+import { positionOn, sizeOn } from './windowPlace';
 
 /** Folder of the pages that hold a tool, and where its own files are below its host. */
 const HOST_PAGES = 'static/toollet/tool';
 const FILES = 'package';
+
+/** Of tools that don't name another one. */
+const SIZE = { width: 400, height: 300 };
 
 /** A desktop computer. */
 const DEVICE_TYPE = 2;
@@ -31,7 +35,8 @@ export class Toollet {
   /** Ends what the tool holds: its download, its files' place on the page server. */
   readonly #end = new AbortController();
   readonly #host: string;
-  readonly #size: { width: number; height: number };
+  /** As the tool's server writes it. */
+  readonly #size: unknown;
   readonly #hasMenu: boolean;
   /** Its page decides what the window's close button does. */
   #asksPage = false;
@@ -42,24 +47,26 @@ export class Toollet {
     private readonly app: Application,
   ) {
     const { size, menu } = (JSON.parse(descriptor.preference) as ToolletPreference).pc?.window ?? {};
-    this.#size = { width: size?.width ?? 400, height: size?.height ?? 300 };
+    this.#size = size;
     this.#hasMenu = menu?.show ?? false;
     // A host of its own keeps its storage and its process apart from those of other tools.
     this.#host = `toollet-${createHash('sha256').update(descriptor.id).digest('hex').slice(0, 16)}.localhost`;
   }
 
-  /** Opens the window, then fetches the tool and lets it start. Fails when it can't be had. */
-  async open(packages: ToolletPackages, closed: () => void): Promise<void> {
+  /** Opens the window on its opener's screen, then fetches the tool and lets it start. Fails when it can't be had. */
+  async open(packages: ToolletPackages, opener: AppWindow, closed: () => void): Promise<void> {
     const { runtime } = this.app;
     const { id: toolId, name: title } = this.descriptor;
     const { signal } = this.#end;
     this.#mount('/', join(runtime.pages, HOST_PAGES));
     const origin = runtime.server.originOf(this.#host);
+    const screen = await opener.findScreen();
     const window = await runtime.openWindow({
       kind: WINDOW_KIND.TOOLLET,
       path: 'static/toollet/window.html',
       title,
-      ...this.#size,
+      ...SIZE,
+      ...sizeOn(screen, this.#size),
       resizable: false,
       frame: this.#hasMenu,
       handOver: () => ({ origin, title, language: windowLanguage() }) satisfies ToolletWindowStart,
@@ -109,11 +116,14 @@ export class Toollet {
     this.#window?.focus();
   }
 
-  place({ position, size }: { position?: unknown; size?: unknown }): void {
-    const content = numbersOf(size, ['width', 'height']);
+  async place({ position, size }: { position?: unknown; size?: unknown }): Promise<void> {
+    const window = this.#window;
+    if (!window) return;
+    const screen = await window.findScreen();
+    const content = sizeOn(screen, size);
     const { width, height } = content;
-    this.#window?.limitSize({ minWidth: width, minHeight: height, maxWidth: width, maxHeight: height });
-    this.#window?.setBounds({ ...content, ...numbersOf(position, ['x', 'y']) });
+    window.limitSize({ minWidth: width, minHeight: height, maxWidth: width, maxHeight: height });
+    window.setBounds({ ...content, ...positionOn(screen, position, { ...window.getBounds(), ...content }) });
   }
 
   destroy(): void {
@@ -132,10 +142,3 @@ const windowLanguage = (): ToolletWindowLanguage => ({
   ok: i18n.t('OV_Confirm'),
   cancel: i18n.t('OV_Protocol_Cancel'),
 });
-
-/** The fields that are numbers, as whole pixels. */
-function numbersOf<Field extends string>(value: unknown, fields: readonly Field[]): Partial<Record<Field, number>> {
-  const record = (value ?? {}) as Record<string, unknown>;
-  const numbers = fields.filter((field) => Number.isFinite(record[field])).map((field) => [field, Math.round(record[field] as number)]);
-  return Object.fromEntries(numbers) as Partial<Record<Field, number>>;
-}

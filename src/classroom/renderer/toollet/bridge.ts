@@ -1,3 +1,4 @@
+import { APPLICATION_HOST } from '@/platform/runtime/common/wire';
 import { guardPage } from '@/platform/runtime/renderer/guard';
 import type { ToolletChannel, ToolletMessage, ToolletMeta, ToolletReply, ToolletSystemInfo } from '../../common/toollets';
 import type { FromTool, ToTool } from './port';
@@ -27,17 +28,18 @@ type Notified = {
 };
 
 const listeners = new Map<keyof Notified, ((value: never) => void)[]>();
-/** Messages that the classroom hasn't got yet, in the order of sending. */
-const leaving: Sending[] = [];
+/** Messages that the classroom hasn't got yet, by number. */
+const leaving = new Map<number, Sending>();
+let lastNumber = 0;
 /** Messages that the students haven't got yet, by id. */
 const pending = new Map<string, Sending>();
-let port: MessagePort;
+let port: MessagePort | undefined;
 let tool: Tool;
 let info = {} as ToolletSystemInfo;
 let studentTotal = 0;
 let confirming: { ok?: () => void; cancel?: () => void } | undefined;
 
-const post = (message: FromTool) => port.postMessage(message);
+const post = (message: FromTool) => port?.postMessage(message);
 
 const on =
   <Name extends keyof Notified>(name: Name) =>
@@ -53,9 +55,15 @@ function tell<Name extends keyof Notified>(name: Name, value: Notified[Name]): b
 const sender =
   (channel: ToolletChannel, preset: ToolletMeta = {}) =>
   ({ meta, data = {}, ...callbacks }: Sending) => {
-    leaving.push(callbacks);
-    post(['post', { channel, meta: { ...preset, ...meta }, data }]);
+    leaving.set(++lastNumber, callbacks);
+    post(['post', { channel, meta: { ...preset, ...meta }, data }, lastNumber]);
   };
+
+function takeLeaving(number: number): Sending | undefined {
+  const sending = leaving.get(number);
+  leaving.delete(number);
+  return sending;
+}
 
 function settle(reply: ToolletReply): void {
   const sending = pending.get(reply.messageId);
@@ -82,7 +90,9 @@ function receive(message: ToTool): void {
       [, tool, info] = message;
       return start();
     case 'posted':
-      return void pending.set(message[1], leaving.shift()!);
+      return void pending.set(message[1], takeLeaving(message[2])!);
+    case 'unheard':
+      return takeLeaving(message[1])?.fail?.({ code: 'TOO_MUCH', messageId: '', toolId: tool.toolId, studentsTotal: 0 });
     case 'reply':
       return settle(message[1]);
     case 'message': {
@@ -148,8 +158,9 @@ const classroom = {
 
 Object.assign(globalThis, { classroom });
 guardPage();
-addEventListener('message', ({ source, ports: [given] }) => {
-  if (source !== parent || !given) return;
+addEventListener('message', ({ source, origin, ports: [given] }) => {
+  const isApplication = source === parent && origin === `${location.protocol}//${APPLICATION_HOST}:${location.port}`;
+  if (!isApplication || !given || port) return;
   port = given;
   port.onmessage = ({ data }: MessageEvent<ToTool>) => receive(data);
 });

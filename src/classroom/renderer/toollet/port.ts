@@ -8,4 +8,8 @@ export type FromTool =
   /** It has heard that the person wants to close the window. */
   | [name: 'closing'];
 
-export type ToTool = ToolletNotice | [name: 'confirmed', isConfirmed: boolean];
+export type ToTool =
+  | ToolletNotice
+  | [name: 'confirmed', isConfirmed: boolean]
+  /** Its message goes nowhere: it says more than it may. */
+  | [name: 'unheard', number: number];

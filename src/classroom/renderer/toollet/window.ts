@@ -1,16 +1,19 @@
+import { Allowance } from '@/platform/runtime/common/allowance';
 import { connect } from '@/platform/runtime/renderer';
 import { TOOLLET_CALL, TOOLLET_NOTICE } from '../../common/messages';
-import type { ToolletWindowLanguage, ToolletWindowStart } from '../../common/toollets';
+import type { ToolletCall, ToolletWindowLanguage, ToolletWindowStart } from '../../common/toollets';
 import type { FromTool, ToTool } from './port';
 
 /*
- * The page of a tool's window. The tool itself runs in a frame of another host and reaches nothing but this page,
- * which passes on what it may ask for.
+ * The page of a tool's window. The tool itself runs in a frame of another host and reaches nothing of the client but
+ * this page, which passes on what it may ask for, as much as the lesson's page can bear.
  */
 
 /** A tool that doesn't even hear of the close button is closed without being asked. */
 const PATIENCE = 3000;
 const TOAST_TIME = 3000;
+/** What the lesson hears of a tool in one second. */
+const MOST = { messages: 100, characters: 1_000_000 };
 
 const page = await connect();
 const { title, origin, language } = page.handed as unknown as ToolletWindowStart;
@@ -31,6 +34,9 @@ page.on(TOOLLET_NOTICE, (notice) => {
   toTool(notice);
 });
 
+const allowance = new Allowance(MOST);
+let isLoud = false;
+
 port.onmessage = ({ data }: MessageEvent<FromTool>) => {
   switch (data[0]) {
     case 'toast':
@@ -41,10 +47,22 @@ port.onmessage = ({ data }: MessageEvent<FromTool>) => {
       clearTimeout(unheard);
       unheard = undefined;
       return;
-    default:
-      page.send(TOOLLET_CALL, data);
+    case 'close':
+    case 'failed':
+      return page.send(TOOLLET_CALL, [data[0]]);
+    case 'post':
+    case 'place':
+      // Whatever the types say, a tool may send anything.
+      if (data[1] && typeof data[1] === 'object') passOn(data);
   }
 };
+
+function passOn(call: ToolletCall): void {
+  if (allowance.take(JSON.stringify(call).length)) return page.send(TOOLLET_CALL, call);
+  if (!isLoud) page.send(TOOLLET_CALL, ['loud']);
+  isLoud = true;
+  if (call[0] === 'post') toTool(['unheard', call[2]]);
+}
 
 const elements = <Tag extends keyof HTMLElementTagNameMap>(tag: Tag, properties: object, ...children: Node[]) => {
   const element = Object.assign(document.createElement(tag), properties);

@@ -1,5 +1,8 @@
 import type { PageHello } from './channel';
 
+/** The application's own host. Names below "localhost" never leave the machine, and each has its own cookies and storage. */
+export const APPLICATION_HOST = 'orvane.localhost';
+
 /** Where the server answers pages, below the application's own host. */
 export const LINE_PATH = '/-/line';
 export const ASK_NOW_PATH = '/-/ask';

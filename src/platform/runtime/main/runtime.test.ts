@@ -319,6 +319,8 @@ describe('strangers', () => {
     const window = await open();
     const { server } = runtime;
     const unmount = server.mount('frames.localhost', '/tool/', (_, response) => {
+      // The page's own policy would keep it from trying.
+      response.removeHeader('content-security-policy');
       response.setHeader('content-type', 'text/html').end(`<script>
         const line = new Promise((resolve) => {
           const socket = new WebSocket('${server.origin.replace('http', 'ws')}${LINE_PATH}', ['${PROTOCOL}']);

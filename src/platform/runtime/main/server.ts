@@ -6,10 +6,9 @@ import type { AddressInfo } from 'node:net';
 import { extname, join, resolve, sep } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import type { Duplex } from 'node:stream';
+import { APPLICATION_HOST } from '../common/wire';
 import type { Dispose, PageServer, RequestHandler, RuntimeLog } from './types';
 
-/** The application's own host. Names below "localhost" never leave the machine, and each has its own cookies and storage. */
-const HOST = 'orvane.localhost';
 const COOKIE = 'orvane-runtime';
 
 /** Below the ports that systems give to outgoing connections, so that the kept one is seldom taken. */
@@ -99,7 +98,7 @@ export interface ServerOptions {
 
 /** Serves the pages, on the loopback address and to our own browser only. */
 export class Server implements PageServer {
-  readonly host = HOST;
+  readonly host = APPLICATION_HOST;
   /** What the browser must show to be served. */
   readonly cookie = { name: COOKIE, value: randomBytes(32).toString('base64url') };
   readonly #http: HttpServer;
@@ -128,7 +127,7 @@ export class Server implements PageServer {
   }
 
   get origin(): string {
-    return this.originOf(HOST);
+    return this.originOf(APPLICATION_HOST);
   }
 
   originOf(host: string): string {
@@ -189,7 +188,10 @@ export class Server implements PageServer {
 
   async #answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
     const host = request.headers.host ?? '';
-    const isApplication = host === `${HOST}:${this.#port}`;
+    const isApplication = host === `${APPLICATION_HOST}:${this.#port}`;
+    response.setHeader('content-security-policy', isApplication ? this.#policy() : this.#guestPolicy());
+    // Such a script would outlive its page, and answer in our place without the policy.
+    if (request.headers['service-worker']) return refuse(response, 403);
     if (isApplication) await this.#prepared;
     if (isApplication && !this.#isOurs(request)) {
       if (this.#hasServed) return refuse(response, 403);
@@ -209,16 +211,20 @@ export class Server implements PageServer {
     response.setHeader('referrer-policy', 'no-referrer');
     if (isApplication) {
       this.#hasServed = true;
-      response.setHeader('content-security-policy', this.#policy());
       response.setHeader('cross-origin-resource-policy', 'same-origin');
     }
     await mount.handler(request, response, path.slice(mount.prefix.length));
   }
 
   #isOurs(request: IncomingMessage): boolean {
-    if (request.headers.host !== `${HOST}:${this.#port}`) return false;
+    if (request.headers.host !== `${APPLICATION_HOST}:${this.#port}`) return false;
     const cookies = request.headers.cookie?.split('; ') ?? [];
     return cookies.some((cookie) => same(cookie, `${this.cookie.name}=${this.cookie.value}`));
+  }
+
+  /** What embedded pages run is their own affair. They reach their files and servers elsewhere, nothing on this computer. */
+  #guestPolicy(): string {
+    return `default-src 'self' 'unsafe-inline' 'unsafe-eval' data: blob: https:; frame-ancestors ${this.origin}`;
   }
 
   #policy(): string {

@@ -122,6 +122,8 @@ export interface AppWindow {
   /** Wishes that this system has no means for, in the order they came. */
   readonly recorded: readonly Wish[];
   getBounds(): Bounds;
+  /** The part for windows of the screen that this one is on. */
+  findScreen(): Promise<Bounds>;
   setBounds(bounds: Partial<Bounds>): void;
   /** Takes the place of the limits before. */
   limitSize(limits: SizeLimits): void;
@@ -250,6 +252,7 @@ export interface PageServer {
    * Serves a folder's files, or what a handler answers, below a path ("/emoji/").
    * Any other host below "localhost" ("frames.localhost") is a foreign one: for
    * embedded pages, without messages, and open to every program of this machine.
+   * Only the application's pages may frame it, and it reaches nothing on this machine but itself.
    */
   mount(host: string, prefix: string, source: string | RequestHandler): Dispose;
   /** Scheme, host and port: "http://frames.localhost:20123". */

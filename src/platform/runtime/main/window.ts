@@ -332,6 +332,13 @@ export class BrowserWindow implements AppWindow {
     return { ...this.#bounds };
   }
 
+  async findScreen(): Promise<Bounds> {
+    if (!this.#session || this.#isDestroyed) throw new Error('The window is closed.');
+    const expression = '({ x: screen.availLeft, y: screen.availTop, width: screen.availWidth, height: screen.availHeight })';
+    const { result } = await this.#session.send('Runtime.evaluate', { expression, returnByValue: true });
+    return result.value as Bounds;
+  }
+
   setBounds(wanted: Partial<Bounds>): void {
     const bounds = soundBounds(wanted);
     this.#bounds = { ...this.#bounds, ...bounds };
