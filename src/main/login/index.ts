@@ -12,7 +12,7 @@ import { serviceAddresses } from '../../../service/addresses';
 import type { Application } from '../application';
 import { AccountSDK } from './accountSDK';
 import { LoginView } from './loginView';
-import { LoginWindows } from './loginWindows';
+import { LoginWindow } from './loginWindow';
 import { MainLogout } from './mainLogout';
 import { installReLogin } from './reLogin';
 
@@ -33,7 +33,7 @@ export function initLogin(app: Application): void {
   const tell = <Args extends readonly unknown[]>(channel: Channel<Args, unknown>) => {
     return (...args: Args) => app.mainWindow?.page.send(channel, ...args);
   };
-  const windows = new LoginWindows(app.runtime);
+  const window = new LoginWindow(app.runtime);
   const view = new LoginView({
     async openFrame(options) {
       // The crash page took the window while the sign-in page was being prepared.
@@ -53,7 +53,7 @@ export function initLogin(app: Application): void {
     onFailed: tell(RENDERER_EVENTS.LOGIN_FAILED),
     onResult: tell(RENDERER_EVENTS.LOGIN_RESULT),
     openWindow: (address) => {
-      windows.show(address).catch((error: unknown) => log.error('The sign-in page could not open a window:', error));
+      window.show(address).catch((error: unknown) => log.error('The sign-in page could not open a window:', error));
     },
   });
   messages.on(MAIN_EVENTS.SIGN_DATA_CHANGED, (_sender, { userCountryCode }) => {

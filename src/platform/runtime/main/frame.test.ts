@@ -4,11 +4,13 @@ import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, it, vi } from 'vitest';
-import { startRuntime, type AppWindow, type FrameEvents, type Runtime } from './index';
+import { startRuntime, type AppWindow, type FrameEvents } from './index';
+import type { BrowserRuntime } from './runtime';
+import type { BrowserWindow } from './window';
 
 const folder = mkdtempSync(join(tmpdir(), 'orvane-frame-'));
 const log = { info: vi.fn(), warn: vi.fn(), error: vi.fn() };
-let runtime: Runtime;
+let runtime: BrowserRuntime;
 let window: AppWindow;
 let site: string;
 
@@ -16,6 +18,12 @@ vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 });
 const eventually = (check: () => unknown) => vi.waitFor(check, { timeout: 30_000 });
 
 const REFUSES = { 'x-frame-options': 'DENY', 'content-security-policy': "frame-ancestors 'none'; img-src 'self'" };
+
+const OPENS = `
+  const openMany = () => { for (let i = 0; i < 25; i++) open('/' + i); };
+  openMany();
+  onclick = () => (openMany(), bridge.tell('clicked'));
+  top.location = '/other';`;
 
 /** A provider's pages. Each tells by the bridge what it can see. */
 function answer({ url = '', headers: { cookie = '' } }: IncomingMessage, response: ServerResponse): void {
@@ -25,7 +33,8 @@ function answer({ url = '', headers: { cookie = '' } }: IncomingMessage, respons
   else if (url === '/form') page(`addEventListener('load', () => location = '/end')`, { ...REFUSES, 'set-cookie': 'second=2; SameSite=Lax' });
   else if (url === '/end') page(`bridge.tell([bridge.ask(), ${JSON.stringify(cookie)}, typeof orvaneFrameCall])`);
   else if (url === '/asks') page(`bridge.question().then((answer) => bridge.tell(answer, bridge.ask() ?? 'nothing'))`);
-  else if (url === '/opens') page(`open('/other'); top.location = '/other'`);
+  else if (url === '/opens') page(OPENS);
+  else if (url === '/shouts') page(`for (let i = 0; i < 1000; i++) bridge.tell(i)`);
   else if (url === '/nested') page(`document.body.append(Object.assign(document.createElement('iframe'), { src: '/end' }))`);
   else response.writeHead(404).end();
 }
@@ -35,7 +44,7 @@ beforeAll(async () => {
   writeFileSync(join(folder, 'index.html'), '<title>Window</title><body>');
   await new Promise<void>((listening) => server.listen(0, '127.0.0.1', listening));
   site = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
-  runtime = await startRuntime({ userData: join(folder, 'data'), pages: folder, headless: true, sources: [site], log });
+  runtime = await startRuntime({ userData: join(folder, 'data'), pages: folder, headless: true, sources: [site], log }) as BrowserRuntime;
   window = await runtime.openWindow({ kind: 'main', path: 'index.html', width: 640, height: 480 });
   await new Promise<void>((loaded) => window.once('loaded', loaded));
 });
@@ -92,9 +101,31 @@ it('tells what can not be loaded, without the query', async () => {
   await expect(window.openFrame({ address: 'file:///etc/passwd', title: '', top: 0 })).rejects.toThrow();
 });
 
-it('can neither open windows nor replace the page around it', async () => {
-  const { heard } = await open('/opens');
-  await eventually(() => expect(heard).toContainEqual(['newWindow', { address: `${site}/other` }]));
+it('can neither open windows unasked nor replace the page around it, and a click opens one', async () => {
+  const { frame, heard, names } = await open('/opens');
+  await eventually(() => expect(names()).toContain('stopped'));
+  expect(names()).not.toContain('newWindow');
+  frame.show();
+  const session = runtime['browser'].devtools.session((window as BrowserWindow).sessionId!);
+  await eventually(async () => {
+    for (const type of ['mousePressed', 'mouseReleased'] as const) {
+      await session.send('Input.dispatchMouseEvent', { type, x: 100, y: 100, button: 'left', clickCount: 1 });
+    }
+    expect(heard).toContainEqual(['call', 'tell', 'clicked']);
+  });
+  const addresses = heard.flatMap(([name, wanted]) => (name === 'newWindow' ? [(wanted as { address: string }).address] : []));
+  expect([...new Set(addresses)]).toEqual([`${site}/0`]);
   await eventually(() => expect(runtime.windows).toHaveLength(1));
   expect(window.isDestroyed).toBe(false);
+  frame.remove();
+});
+
+it('is heard no more often than the application can bear', async () => {
+  const { frame, names } = await open('/shouts');
+  await eventually(() => expect(names()).toContain('stopped'));
+  const calls = names().filter((name) => name === 'call').length;
+  // A slow machine may need some seconds for them.
+  expect([calls >= 20, calls < 500]).toEqual([true, true]);
+  expect(log.warn.mock.calls.filter(([text]) => String(text).includes('more than it may'))).toHaveLength(1);
+  frame.remove();
 });

@@ -1,4 +1,5 @@
 import type { Protocol } from 'devtools-protocol';
+import { Allowance } from '../common/allowance';
 import { Events } from '../common/events';
 import { consoleMessage } from './console';
 import type { Session } from './devtools';
@@ -8,6 +9,8 @@ import type { Dispose, Frame, FrameBridge, FrameEvents, FrameOptions, RuntimeLog
 /** No way out: a frame can't replace the window's page, and what it opens is refused like any other window. */
 const SANDBOX = 'allow-scripts allow-same-origin allow-forms allow-popups';
 const BINDING = 'orvaneFrameCall';
+/** What the bridge takes in one second. */
+const MOST_CALLS = { messages: 20, characters: 100_000 };
 /** Function of the frame's page that takes the application's answers. */
 const ANSWER = 'orvaneFrameAnswer';
 
@@ -101,6 +104,8 @@ class BrowserFrame implements Frame {
   readonly #events: Events<FrameEvents>;
   /** The documents' script worlds that may use the bridge, and whether they may learn something from it. */
   readonly #callers = new Map<number, boolean>();
+  readonly #allowance = new Allowance(MOST_CALLS);
+  #isLoud = false;
   #address: string;
   #setOpened!: () => void;
   #setRemoved!: () => void;
@@ -115,7 +120,7 @@ class BrowserFrame implements Frame {
     private readonly element: string,
     private readonly page: Session,
     private readonly options: FrameOptions,
-    log: RuntimeLog,
+    private readonly log: RuntimeLog,
   ) {
     this.#address = options.address;
     this.#events = new Events((error) => log.error('event of a frame:', error));
@@ -203,7 +208,10 @@ class BrowserFrame implements Frame {
       if (frameId === this.id) this.#emit('stopped');
     });
     session.on('Page.frameNavigated', ({ frame }) => this.navigated(frame));
-    session.on('Page.windowOpen', ({ url }) => this.#emit('newWindow', { address: url }));
+    // The browser takes one window a click for the person's wish.
+    session.on('Page.windowOpen', ({ url, userGesture }) => {
+      if (userGesture) this.#emit('newWindow', { address: url });
+    });
     session.on('Page.frameRequestedNavigation', ({ url, disposition }) => {
       if (disposition !== 'currentTab') this.#emit('newWindow', { address: url });
     });
@@ -224,10 +232,15 @@ class BrowserFrame implements Frame {
     if (name !== BINDING || isTrusted === undefined) return;
     const [id, key, ...args] = JSON.parse(payload) as [number, string, ...unknown[]];
     const { calls = [], asks = {} } = this.options.bridge ?? {};
+    const isHeard = this.#allowance.take(payload.length);
+    if (!isHeard && !this.#isLoud) {
+      this.#isLoud = true;
+      this.log.warn('a frame says more than it may; the rest is not heard');
+    }
     if (id === 0) {
-      if (calls.includes(key)) this.#emit('call', key, ...args);
+      if (isHeard && calls.includes(key)) this.#emit('call', key, ...args);
     } else if (isTrusted && Object.hasOwn(asks, key)) {
-      const answer = await Promise.resolve().then(asks[key]).catch(() => false);
+      const answer = isHeard && (await Promise.resolve().then(asks[key]).catch(() => false));
       const value = JSON.stringify(answer) ?? 'undefined';
       session.post('Runtime.evaluate', { expression: `${ANSWER}(${Number(id)}, ${value})`, contextId: executionContextId });
     }

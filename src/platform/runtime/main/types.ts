@@ -176,7 +176,7 @@ export interface FrameEvents {
   /** A page called one of the bridge's functions. */
   call: [name: string, ...args: unknown[]];
   console: [ConsoleMessage];
-  /** A page wanted to open a window; it was refused. */
+  /** The person clicked something that opens a window, which was refused. What a page opens unasked isn't told. */
   newWindow: [{ address: string }];
 }
 
