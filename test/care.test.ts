@@ -147,6 +147,11 @@ describe('what people do', () => {
     await client.see('button', 'Mei Rivers');
     await eventually(() => expect(labels().slice(before)).toEqual(expect.arrayContaining(['startup', 'addDevice', 'LogInIM'])));
     expect(labels().slice(before).filter((label) => label === 'startup')).toHaveLength(1);
+
+    // No tray keeps it, so that this ends the client.
+    await client.click('button', 'Close');
+    await client.ended;
+    expect(labels().filter((label) => label === 'onlineTime')).toHaveLength(1);
   });
 });
 

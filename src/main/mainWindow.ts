@@ -2,7 +2,7 @@ import { MAIN_EVENTS } from '@/common/messages';
 import { sysConfig } from '@/common/sysConfig';
 import { usageEvents } from '@/common/usageEvents';
 import { WINDOW_KIND } from '@/framework/common/windows';
-import { handOver, scopedLogger } from '@/framework/main';
+import { handOver, scopedLogger, usageSent } from '@/framework/main';
 import { channel } from '@/platform/runtime/common/channel';
 import type { AppWindow, Sender } from '@/platform/runtime/main';
 import type { Application } from './application';
@@ -27,10 +27,12 @@ export async function createWindow(app: Application): Promise<AppWindow> {
   window.on('newWindowRefused', ({ address }) => logger.warn('new-window preventDefault', address));
   window.on('navigationRefused', ({ address }) => logger.warn('Will Naviate to', address));
   window.on('close', (event) => {
-    // Without a tray nothing could bring a hidden window back.
-    if (!app.hasTray || app.hasCrashed) return;
+    if (app.hasCrashed) return;
     event.preventDefault();
-    closeToTray(window);
+    usageEvents.reportOnlineTime(1);
+    window.hide();
+    // Nothing could bring it back.
+    if (!app.hasTray) void closeHidden(app, window);
   });
   window.once('closed', () => {
     app.mainWindow = undefined;
@@ -79,7 +81,11 @@ export function installWindowHandler(app: Application): void {
   });
 }
 
-function closeToTray(window: AppWindow): void {
-  usageEvents.reportOnlineTime(1);
-  window.hide();
+/** Closes the window once its page has sent what was reported, unless the person has called it back meanwhile. */
+async function closeHidden({ runtime }: Application, window: AppWindow): Promise<void> {
+  let isWanted = false;
+  const stopWatching = window.once('show', () => (isWanted = true));
+  await usageSent(window, runtime.messages);
+  stopWatching();
+  if (!isWanted) window.destroy();
 }

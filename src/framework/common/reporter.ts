@@ -2,7 +2,7 @@ import { channel } from '@/platform/runtime/common/channel';
 import { injector } from './injector';
 import { PROCESS_KIND } from './logger';
 import { serviceKey } from './service';
-import { OWN_WINDOWS } from './windows';
+import { MAIN_WINDOW, OWN_WINDOWS } from './windows';
 
 /** One usage event on its way to the main window, which sends them. */
 export interface BIReportMessage {
@@ -24,6 +24,9 @@ export const BI_REPORTER = serviceKey<BIReporter>('BIReporter', { report: OWN_WI
 export const BI_NAMESPACE = 'common';
 
 export const USAGE_EVENT = channel<[message: BIReportMessage]>('usage-event');
+/** The main window is about to go. It answers once every event has reached the analytics service, or failed to. */
+export const USAGE_DUE = channel('usage-due');
+export const USAGE_SENT = channel('usage-sent', MAIN_WINDOW);
 
 /** Reports a usage event through the reporter of this process. It never fails towards its caller. */
 export const report: BIReporter['report'] = (...event) => {

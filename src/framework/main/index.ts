@@ -16,7 +16,7 @@ export { log, logger, scopedLogger } from '../common/logger';
 export { report } from '../common/reporter';
 export { configStore, stateStore } from '../common/stores';
 export { initMain } from './account';
-export { registerBIReporter } from './reporter';
+export { registerBIReporter, usageSent } from './reporter';
 export { server } from './server';
 
 let logFiles: LogFiles | undefined;

@@ -1,7 +1,10 @@
-import type { AppWindow } from '@/platform/runtime/main/types';
+import type { AppWindow, Messages } from '@/platform/runtime/main/types';
 import { injector } from '../common/injector';
-import { BI_REPORTER, USAGE_EVENT, type BIReporter } from '../common/reporter';
+import { BI_REPORTER, USAGE_DUE, USAGE_EVENT, USAGE_SENT, type BIReporter } from '../common/reporter';
 import { server } from './server';
+
+/** Nobody waits longer for a service that doesn't answer. */
+const PATIENCE = 3000;
 
 /** Hands usage events to the main window, which sends them. */
 class MainReporter implements BIReporter {
@@ -16,4 +19,17 @@ class MainReporter implements BIReporter {
 export function registerBIReporter(mainWindow: AppWindow): void {
   server.registerService(BI_REPORTER, new MainReporter(mainWindow));
   injector.register(BI_REPORTER, new MainReporter(mainWindow));
+}
+
+/** Ends once the main window has sent all usage events, so that it can go. */
+export async function usageSent(mainWindow: AppWindow, messages: Messages): Promise<void> {
+  let stopListening!: () => void;
+  let timer!: ReturnType<typeof setTimeout>;
+  await new Promise<void>((resolve) => {
+    stopListening = messages.on(USAGE_SENT, () => resolve());
+    timer = setTimeout(resolve, PATIENCE);
+    mainWindow.page.send(USAGE_DUE);
+  });
+  clearTimeout(timer);
+  stopListening();
 }

@@ -1,6 +1,14 @@
 import { rzpUtil } from '@/common/rzpUtil';
 import { getDeviceModel } from '@/framework/common/device';
-import { BI_NAMESPACE, BI_REPORTER, USAGE_EVENT, type BIReporter, type BIReportMessage } from '@/framework/common/reporter';
+import {
+  BI_NAMESPACE,
+  BI_REPORTER,
+  USAGE_DUE,
+  USAGE_EVENT,
+  USAGE_SENT,
+  type BIReporter,
+  type BIReportMessage,
+} from '@/framework/common/reporter';
 import { injector, scopedLogger } from '@/framework/renderer';
 import type { PageRuntime } from '@/platform/runtime/renderer';
 import { describeBrowser } from './browserInfo';
@@ -34,6 +42,7 @@ export class RendererReporter implements BIReporter {
   private readonly _body = { UPID: '', ...describeBrowser(), model: '' };
   /** Counts the choices: of several on their way the last one holds. */
   #choice = 0;
+  #last = Promise.resolve();
 
   /** `loadSdk` fetches the part that sends, which most pages never need. */
   constructor(private readonly loadSdk: () => Promise<Mvsdk>) {}
@@ -41,12 +50,17 @@ export class RendererReporter implements BIReporter {
   report: BIReporter['report'] = (eventId, eventLabel, body, isOperationalData = false) => {
     const message = { eventId, eventLabel, body, isOperationalData };
     if (this._enable) {
-      this.send(message).catch((error: unknown) => log.error('A usage event is lost:', error));
+      this.#last = this.send(message).catch((error: unknown) => log.error('A usage event is lost:', error));
     } else if (this._startRecord) {
       if (this._tasksList.length >= MAX_TASKS) this._tasksList.shift();
       this._tasksList.push(message);
     }
   };
+
+  /** Ends once the newest event, and so all before it, has been handed over or dropped. */
+  handedOver(): Promise<void> {
+    return this.#last;
+  }
 
   isEnable(): boolean {
     return this._enable;
@@ -102,9 +116,16 @@ export class RendererReporter implements BIReporter {
 
 /** Gives the page its reporter, which also takes the events that the controller hands on. */
 export function registerBIReporter(page: PageRuntime): void {
+  let sent: (() => Promise<void>) | undefined;
   const reporter = new RendererReporter(async () => {
-    const [{ mvsdk }, { controllerTransport }] = await Promise.all([import('./mvsdk'), import('./controllerTransport')]);
-    return mvsdk(controllerTransport);
+    const [{ mvsdk }, transport] = await Promise.all([import('./mvsdk'), import('./controllerTransport')]);
+    sent = transport.recordsSent;
+    return mvsdk(transport.controllerTransport);
+  });
+  page.on(USAGE_DUE, async () => {
+    await reporter.handedOver();
+    await sent?.();
+    page.send(USAGE_SENT);
   });
   page.on(USAGE_EVENT, ({ eventId, eventLabel, body, isOperationalData }) => {
     reporter.report(eventId, eventLabel, body, isOperationalData);
