@@ -128,9 +128,9 @@ export interface MeshOptions {
  * there first. Sound is played by itself. Media goes on while the line is cut.
  */
 export interface Mesh {
-  /** Has to come before the peer's first signal is handed over: signals of strangers are ignored. */
   add(peer: Peer): void;
   remove(uid: string): void;
+  /** The peer's first signals may come before it is added. */
   receive(uid: string, signal: string): void;
   /** Signals may have been lost: peers that aren't connected are tried again at once. */
   resume(): void;

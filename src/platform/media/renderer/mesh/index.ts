@@ -3,6 +3,9 @@ import type { Mesh, MeshEvents, MeshOptions, Source } from '../types';
 import { Link } from './link';
 import { RemotePicture } from './picture';
 
+/** More than an offer with its addresses. */
+const MOST_EARLY = 50;
+
 interface Member {
   link: Link;
   /** Camera and screen, as in `uids`. */
@@ -13,6 +16,8 @@ interface Member {
 export function openMesh({ uid: own, send, ...options }: MeshOptions): Mesh {
   const events = new Events<MeshEvents>(reportError);
   const members = new Map<string, Member>();
+  /** Signals of peers that have heard of this page before it of them. */
+  const early = new Map<string, string[]>();
 
   /** Whose picture it is, and whether the camera's or the screen's. */
   function find(uid: string): [Member, 0 | 1] | [] {
@@ -47,10 +52,14 @@ export function openMesh({ uid: own, send, ...options }: MeshOptions): Mesh {
         lost: () => events.emit('lost', uid),
       });
       members.set(uid, { link, pictures, uids: [uid, shareUid] });
+      for (const signal of early.get(uid) ?? []) link.receive(signal);
+      early.delete(uid);
     },
     remove,
     receive(uid, signal) {
-      members.get(uid)?.link.receive(signal);
+      const member = members.get(uid);
+      if (member) member.link.receive(signal);
+      else early.set(uid, [...(early.get(uid) ?? []), signal].slice(-MOST_EARLY));
     },
     resume() {
       for (const { link } of members.values()) if (!link.isConnected) link.call();

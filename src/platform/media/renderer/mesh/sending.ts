@@ -36,6 +36,8 @@ export class Sending {
         if (this.sender.track !== track) await this.sender.replaceTrack(track);
         if (track?.kind !== 'video') return;
         const parameters = this.sender.getParameters();
+        // Otherwise a picture that is to grow stays small for ten seconds, until the browser trusts the network.
+        parameters.degradationPreference = 'maintain-resolution';
         Object.assign(parameters.encodings[0]!, this.#limits(track));
         await this.sender.setParameters(parameters);
       })

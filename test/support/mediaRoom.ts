@@ -1,0 +1,104 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { createServer, type Server } from 'node:http';
+import { once } from 'node:events';
+import type { AddressInfo } from 'node:net';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { type Browser, launch, type Page } from 'puppeteer-core';
+import { build, type Rolldown } from 'vite';
+import type { Peer } from '@/platform/media/renderer/types';
+import { findBrowser } from '@/platform/runtime/main';
+import { testDevices, type TestDevices } from './testDevices';
+
+declare global {
+  /** What `mediaPage.ts` offers in its pages. */
+  const media: typeof import('./mediaPage');
+}
+
+const SCRIPT = '/page.js';
+
+export interface Guest extends Peer {
+  page: Page;
+}
+
+/** Browsers of people who meet on the parts of the media layer alone. The test is their line. */
+export class MediaRoom {
+  readonly #folder = mkdtempSync(join(tmpdir(), 'orvane-media-'));
+  #browsers: Browser[] = [];
+  #guests: Guest[] = [];
+  #entered = 0;
+  #server!: Server;
+  /** Signals get lost. */
+  isCut = false;
+
+  async open(): Promise<void> {
+    const entry = join(import.meta.dirname, 'mediaPage.ts');
+    const built = await build({
+      configFile: false,
+      logLevel: 'error',
+      resolve: { alias: { '@': join(import.meta.dirname, '../../src') } },
+      build: { write: false, lib: { entry, name: 'media', formats: ['iife'] } },
+    });
+    const [bundle] = built as Rolldown.RolldownOutput[];
+    this.#server = createServer(({ url }, response) => {
+      const isScript = url === SCRIPT;
+      response.setHeader('content-type', isScript ? 'text/javascript' : 'text/html');
+      response.end(isScript ? bundle!.output[0].code : `<!doctype html><title>Media</title><body><script src="${SCRIPT}"></script>`);
+    }).listen(0, '127.0.0.1');
+    await once(this.#server, 'listening');
+  }
+
+  /** A page of a browser with these devices, which nobody knows yet. */
+  async enter(devices?: TestDevices, ...switches: string[]): Promise<Guest> {
+    const number = ++this.#entered;
+    const browser = await launch({
+      executablePath: findBrowser(),
+      args: [
+        '--no-sandbox',
+        '--mute-audio',
+        '--use-fake-ui-for-media-stream',
+        '--allow-loopback-in-peer-connection',
+        ...(devices ? testDevices(this.#folder, devices) : []),
+        ...switches,
+      ],
+    });
+    this.#browsers.push(browser);
+    const [page] = await browser.pages();
+    page!.on('console', (message) => console.log(message.text()));
+    const guest = { page: page!, uid: String(1000 + number), shareUid: String(2000 + number) };
+    await page!.exposeFunction('relay', (to: string, signal: string) => this.#relay(guest.uid, to, signal));
+    await page!.goto(`http://127.0.0.1:${(this.#server.address() as AddressInfo).port}`);
+    return guest;
+  }
+
+  /** Everybody in the room and the newcomer hear of each other. */
+  async join(newcomer: Guest): Promise<void> {
+    const peerOf = ({ uid, shareUid }: Guest): Peer => ({ uid, shareUid });
+    const others = [...this.#guests];
+    this.#guests.push(newcomer);
+    await newcomer.page.evaluate((own) => media.join(own), peerOf(newcomer));
+    await Promise.all(others.map(({ page }) => page.evaluate((peer) => media.mesh.add(peer), peerOf(newcomer))));
+    await newcomer.page.evaluate((peers) => peers.forEach((peer) => media.mesh.add(peer)), others.map(peerOf));
+  }
+
+  /** Stops the guest's whole browser, as a network that breaks does to the others, or lets it go on. */
+  freeze({ page }: Guest, isFrozen: boolean): void {
+    process.kill(-page.browser().process()!.pid!, isFrozen ? 'SIGSTOP' : 'SIGCONT');
+  }
+
+  /** Everybody goes. */
+  async clear(): Promise<void> {
+    await Promise.all(this.#browsers.map((browser) => browser.close()));
+    [this.#browsers, this.#guests, this.isCut] = [[], [], false];
+  }
+
+  async close(): Promise<void> {
+    this.#server.close();
+    rmSync(this.#folder, { recursive: true, force: true });
+  }
+
+  #relay(from: string, to: string, signal: string): void {
+    const guest = this.#guests.find(({ uid }) => uid === to);
+    if (!this.isCut) void guest?.page.evaluate((sender, text) => media.mesh.receive(sender, text), from, signal);
+  }
+}

@@ -1,0 +1,56 @@
+import { writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+
+export interface TestDevices {
+  /** What the camera shows: red, green and blue, from 0 to 255. */
+  colour: readonly [number, number, number];
+  /** What the microphone hums, in whole hertz. */
+  tone: number;
+}
+
+const WIDTH = 640;
+const HEIGHT = 360;
+const SAMPLES = 48_000;
+
+/** One picture, which the browser repeats. */
+function camera([red, green, blue]: TestDevices['colour']): Buffer {
+  const brightness = 0.299 * red + 0.587 * green + 0.114 * blue;
+  const part = (size: number, value: number) => Buffer.alloc(size, Math.min(255, Math.round(value)));
+  return Buffer.concat([
+    Buffer.from(`YUV4MPEG2 W${WIDTH} H${HEIGHT} F20:1 Ip A1:1 C420jpeg\nFRAME\n`),
+    part(WIDTH * HEIGHT, brightness),
+    part((WIDTH * HEIGHT) / 4, 128 + (blue - brightness) / 1.772),
+    part((WIDTH * HEIGHT) / 4, 128 + (red - brightness) / 1.402),
+  ]);
+}
+
+/** One second, which the browser repeats: a WAV file of 16 bits and one channel. */
+function microphone(tone: number): Buffer {
+  const head = Buffer.alloc(44);
+  head.write('RIFF    WAVEfmt ', 'latin1');
+  head.writeUInt32LE(36 + 2 * SAMPLES, 4);
+  head.writeUInt32LE(16, 16);
+  head.writeUInt16LE(1, 20);
+  head.writeUInt16LE(1, 22);
+  head.writeUInt32LE(SAMPLES, 24);
+  head.writeUInt32LE(2 * SAMPLES, 28);
+  head.writeUInt16LE(2, 32);
+  head.writeUInt16LE(16, 34);
+  head.write('data', 36);
+  head.writeUInt32LE(2 * SAMPLES, 40);
+  const wave = Int16Array.from({ length: SAMPLES }, (_, sample) => 12_000 * Math.sin((2 * Math.PI * tone * sample) / SAMPLES));
+  return Buffer.concat([head, Buffer.from(wave.buffer)]);
+}
+
+/** Switches for a browser with a camera and a microphone that others can tell apart. Their files go into the folder. */
+export function testDevices(folder: string, { colour, tone }: TestDevices): string[] {
+  const picture = join(folder, `${colour.join('-')}.y4m`);
+  const sound = join(folder, `${tone}.wav`);
+  writeFileSync(picture, camera(colour));
+  writeFileSync(sound, microphone(tone));
+  return [
+    '--use-fake-device-for-media-stream',
+    `--use-file-for-fake-video-capture=${picture}`,
+    `--use-file-for-fake-audio-capture=${sound}`,
+  ];
+}
