@@ -38,7 +38,7 @@ export class Client implements Reader {
     this.#source.setFetched(this, position);
     const look = () => {
       const messages = this.#source.next(this, position);
-      // What the device sent itself is passed over once, not with every look.
+      // What was taken back is passed over once, not with every look.
       position = messages.at(-1)?.seq ?? Math.max(position, this.#source.latest(this));
       return messages;
     };

@@ -15,7 +15,7 @@ export interface NewMessage {
   userIds: string[];
 }
 
-/** A client that reads: what its own device sent doesn't come back to it. */
+/** A client that reads: what its own device sent comes back without its body. */
 export interface Reader {
   userId: string;
   deviceId: string;
@@ -35,6 +35,7 @@ interface Row {
   time: number;
   chat_type: Envelope['chatType'];
   sender_id: string;
+  device_id: string;
   receiver_id: string;
   body: string;
   retracts: string | null;
@@ -44,8 +45,7 @@ const PAGE_SIZE = 100;
 /** Characters of bodies, after which a page ends. */
 const PAGE_LENGTH = 1_000_000;
 
-const FOR_READER = `im_inbox JOIN im_message USING (seq)
-  WHERE user_id = @userId AND recalled = 0 AND NOT (sender_id = @userId AND device_id = @deviceId)`;
+const FOR_READER = `im_inbox JOIN im_message USING (seq) WHERE user_id = @userId AND recalled = 0`;
 
 export class Messages {
   readonly #database: Database;
@@ -115,7 +115,7 @@ export class Messages {
   }
 
   next(reader: Reader, after: number): Envelope[] {
-    return page(this.#next.iterate({ ...reader, after }));
+    return page(reader, this.#next.iterate({ ...reader, after }));
   }
 
   missed(reader: Reader, { conversations, from }: RequestOf<'missed'>): AnswerOf<'missed'> {
@@ -128,7 +128,7 @@ export class Messages {
          ORDER BY im_inbox.seq LIMIT ${PAGE_SIZE}`,
       )
       .iterate({ ...reader, after: Math.max(from, lowest), conversations: JSON.stringify(conversations) });
-    return { messages: page(rows) };
+    return { messages: page(reader, rows) };
   }
 
   list(reader: Reader, version: number | undefined): AnswerOf<'list'> {
@@ -174,10 +174,12 @@ export function nameOf(chatType: Envelope['chatType'], userId: string, id: strin
   return chatType === 'chat' ? [userId, id].sort().join('+') : id;
 }
 
-function page(rows: Iterable<Row>): Envelope[] {
+function page({ userId, deviceId }: Reader, rows: Iterable<Row>): Envelope[] {
   const messages: Envelope[] = [];
   let length = 0;
   for (const row of rows) {
+    const isEcho = row.sender_id === userId && row.device_id === deviceId;
+    const body = isEcho ? '' : row.body;
     messages.push({
       seq: row.seq,
       preseq: row.preseq,
@@ -186,10 +188,11 @@ function page(rows: Iterable<Row>): Envelope[] {
       chatType: row.chat_type,
       from: row.sender_id,
       to: row.receiver_id,
-      body: row.body,
+      body,
       retracts: row.retracts ?? undefined,
+      isEcho: isEcho || undefined,
     });
-    length += row.body.length;
+    length += body.length;
     if (length > PAGE_LENGTH) break;
   }
   return messages;

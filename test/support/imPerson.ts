@@ -170,9 +170,10 @@ export class Person {
     while (!isAnswered()) await new Promise((resolve) => setImmediate(resolve));
   }
 
-  /** The texts, and "-" and its id for each message taken back. */
+  /** The texts that came from elsewhere, and "-" and its id for each message taken back there. */
   get texts(): string[] {
     return this.received.flatMap((message) => {
+      if (message.msgType === 'echo') return [];
       if (message.action === 'retract') return [`-${message.retractMsgId}`];
       return message.msgType === 'text' ? [message.body] : [];
     });

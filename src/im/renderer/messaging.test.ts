@@ -384,6 +384,31 @@ test('the user takes a text back on both sides, and can write it anew', async ()
   await until(() => expect(ann.texts).toEqual(['oops', `-${id}`]));
 });
 
+test('what was cut off from its answers is right after the next sign-in: recalled, sent, or deleted as before', async () => {
+  const ann = friend('Ann');
+  await signIn();
+  const chat = { chatType: 'chat', id: ann.userId } as const;
+  await world.store.openConversation(chat);
+  await world.store.sendText(chat, 'oops');
+  await until(() => expect(shown()).toEqual([['oops', SEND_SUCCESS]]));
+  const recalled = world.store.messageList[0]!.msg_id!;
+
+  calls.setRevoked = calls.setSendStatus = () => new Promise(() => undefined);
+  await world.store.recall(recalled);
+  for (const text of ['arrived', 'deleted']) await world.store.sendText(chat, text);
+  await until(() => expect(ann.texts).toEqual(['oops', `-${recalled}`, 'arrived', 'deleted']));
+  await world.store.removeMessage(world.store.messageList.at(-1)!.msg_id!);
+  messaging.signOut();
+  calls = {};
+
+  await signIn();
+  await world.store.openConversation(chat);
+  await until(() => expect(shown()).toEqual([['You recalled a message', SEND_SUCCESS], ['arrived', SEND_SUCCESS]]));
+  expect(await world.store.recalledText(recalled)).toBe('oops');
+  await world.store.openConversation(chat);
+  expect(shown()).toEqual([['You recalled a message', SEND_SUCCESS], ['arrived', SEND_SUCCESS]]);
+});
+
 test('a group says that somebody mentioned the user until it is opened, also after another sign-in', async () => {
   const ann = friend('Ann');
   const { id } = world.record.groups.create({ name: 'Club', managerId: ann.userId, memberIds: [world.me.id] });

@@ -26,6 +26,8 @@ const GROUP_OP = { DISMISSED: 1, CHANGED: 2, NEW_MANAGER: 3 } as const;
 
 type Conversation = Partial<ConversationRecord> & { userId: string };
 
+const isSentHere = ({ action, msgType }: ReceivedMessage) => msgType === 'echo' && action !== 'retract';
+
 export interface ReceiverParts {
   session: Session;
   store: ImsnsStore;
@@ -96,9 +98,10 @@ export class Receiver {
     this.#highest = messages.reduce((highest, { seq }) => Math.max(highest, seq), this.#highest);
     if (messages.some(({ chatType }) => chatType === 'chat')) await session.social.contacts.waittingFetchContact();
     const open = messages.filter((message) => !this.#strangers.keep(message));
+    await this.#confirm(open.filter(isSentHere));
 
     let arrivals: Arrival[] = [];
-    for (const message of await this.#withoutStored(open)) {
+    for (const message of await this.#withoutStored(open.filter((message) => !isSentHere(message)))) {
       if (message.action === 'retract') {
         // What it takes back may have come just before.
         await this.#save(arrivals);
@@ -130,6 +133,17 @@ export class Receiver {
     }
     // The first mark begins before what is left behind; then it stays there.
     return this.#mark ? undefined : at(Math.min(...[...this.#behind].map(({ seq }) => seq)) - 1);
+  }
+
+  /** What was sent here has arrived, also where no answer said so. What is stored no more was deleted. */
+  async #confirm(echoes: ReceivedMessage[]): Promise<void> {
+    if (!echoes.length) return;
+    const { session, store } = this.parts;
+    const rows = await this.#insist(() => session.database.queryMessagesByIds(echoes.map(({ msgId }) => msgId)));
+    const sent = new Set(rows.filter((row) => row.send_msg_status !== SEND_MSG_STATUS.SEND_SUCCESS).map(({ msg_id }) => msg_id));
+    for (const { msgId, seq, ts } of echoes) {
+      if (sent.has(msgId)) await this.#insist(() => store.ackMsg({ msgId, result: 1, seq }, Number(ts)));
+    }
   }
 
   /** Drops what is stored already, and gives stored messages that could not be read yet their text. */
@@ -174,8 +188,9 @@ export class Receiver {
     ownGroupDismissed();
   }
 
-  async #retract({ msgId, retractMsgId, sender, receiver, ts }: ReceivedMessage): Promise<void> {
+  async #retract({ msgId, msgType, retractMsgId, sender, receiver, ts }: ReceivedMessage): Promise<void> {
     const { store, session } = this.parts;
+    if (msgType === 'echo') return store.endRecall(retractMsgId, Number(ts));
     const [first = '', member] = sender.split('/');
     const userId = member ?? first;
     const conversationId = member || userId === session.userId ? receiver : userId;

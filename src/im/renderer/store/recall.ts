@@ -44,7 +44,9 @@ export function recalling(list: ConversationList, chats: OpenChat, social: Socia
 
   function show({ msgId, ...change }: Shown): void {
     const notification = { msg_content_type: MSG_CONTENT_TYPE.NOTIFICATION, ...change };
-    for (const window of chats.windows()) window.change(msgId, () => notification);
+    for (const window of chats.windows()) {
+      window.change(msgId, ({ revoke_time }) => (revoke_time ? undefined : notification));
+    }
   }
 
   /** Changes the stored message into a line that says who took it back. False when there is none to change. */
@@ -53,18 +55,13 @@ export function recalling(list: ConversationList, chats: OpenChat, social: Socia
     const [message] = await database.queryMessage(messageId);
     if (!message || (by && !(await mayRecall(message, by)))) return false;
     const { user_id: conversationId, msg_content: content, msg_content_type: type } = message;
+    if (type === MSG_CONTENT_TYPE.NOTIFICATION) return true;
     const conversation = list.conversationOf(conversationId ?? '');
     if (conversation?.msgId === messageId) {
       const change = { lastMessage: text, lastMessageDate: time, msgTypeValue: MSG_CONTENT_TYPE.NOTIFICATION };
       await updateLastMessage(conversation.userId, { ...change, msgId: messageId });
     }
     await Promise.all([
-      database.setRevoked({
-        revokeTime: time,
-        msgContentType: MSG_CONTENT_TYPE.NOTIFICATION,
-        msgContent: text,
-        msgId: messageId,
-      }),
       !by && type === MSG_CONTENT_TYPE.TEXT && !isMergeSendMsg(content)
         ? database.insertRevoke({ conversationId, msgId: messageId, content })
         : undefined,
@@ -73,6 +70,13 @@ export function recalling(list: ConversationList, chats: OpenChat, social: Socia
         ? removeReceivedFile(content).catch(() => undefined)
         : undefined,
     ]);
+    // Last: a recall that was cut off before this comes again, and is done again.
+    await database.setRevoked({
+      revokeTime: time,
+      msgContentType: MSG_CONTENT_TYPE.NOTIFICATION,
+      msgContent: text,
+      msgId: messageId,
+    });
     return true;
   }
 
@@ -96,6 +100,13 @@ export function recalling(list: ConversationList, chats: OpenChat, social: Socia
     if (!conversation) return;
     list.updateConversations([{ userId: conversationId, sendMsgStatus: SEND_MSG_STATUS.SEND_SUCCESS, ...change }]);
     await session().database.saveConversation(conversationRow(conversation));
+  }
+
+  /** The user has taken a message back here. The answer says so and, should it be lost, the message server's notice. */
+  async function endRecall(msgId: string, time: number): Promise<void> {
+    endRecalling(msgId);
+    const text = i18n.t('IM_MODULE.OV_Message_recall_tips');
+    if (await apply(msgId, text, time)) show({ msgId, msg_content: text, revoke_time: String(time) });
   }
 
   return {
@@ -128,11 +139,9 @@ export function recalling(list: ConversationList, chats: OpenChat, social: Socia
         if (wasWaiting) failed();
         return;
       }
-      const text = i18n.t('IM_MODULE.OV_Message_recall_tips');
-      const time = Date.now();
-      await apply(msgId, text, time);
-      show({ msgId, msg_content: text, revoke_time: String(time) });
+      await endRecall(msgId, Date.now());
     },
+    endRecall,
 
     async catchRecall(retraction: Retraction): Promise<void> {
       const { msgId, userId, time } = retraction;

@@ -153,9 +153,8 @@ export function sending(list: ConversationList, chats: OpenChat, social: SocialL
   }
 
   /** The answer to a message, whenever it comes: shown and stored. */
-  async function ackMsg({ msgId, result, seq }: Acknowledgement): Promise<void> {
+  async function ackMsg({ msgId, result, seq }: Acknowledgement, sendedTime = Date.now()): Promise<void> {
     const status = result === SENT ? SEND_MSG_STATUS.SEND_SUCCESS : SEND_MSG_STATUS.SEND_FAIL;
-    const sendedTime = Date.now();
     for (const window of chats.windows()) {
       window.change(msgId, () => ({ send_msg_status: status, msg_date: sendedTime, ...(seq && { seq: String(seq) }) }));
     }

@@ -20,6 +20,8 @@ export interface Envelope {
   body: string;
   /** The id of the message that this one takes back. */
   retracts?: string;
+  /** The device that reads it has sent it; `body` is empty then. */
+  isEcho?: true;
 }
 
 /** `chatType` and the peer's or the group's id. */

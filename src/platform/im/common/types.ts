@@ -96,6 +96,14 @@ export interface ReceivedCustom extends ReceivedBase {
   content: string;
 }
 
+/**
+ * What this very device has sent comes back without its content once it has reached the server, recalls too: the answer
+ * may have been lost, with the program or the connection.
+ */
+export interface ReceivedEcho extends ReceivedBase {
+  msgType: 'echo';
+}
+
 /** What couldn't be decrypted yet. It comes again under the same id and its own type once it can be read. */
 export interface ReceivedCipher extends ReceivedBase {
   msgType: 'cipherText';
@@ -169,6 +177,7 @@ export interface PushMessage extends ReceivedBase {
 export type ReceivedMessage =
   | ReceivedText
   | ReceivedCustom
+  | ReceivedEcho
   | ReceivedCipher
   | ReceivedMedia
   | ReceivedCard

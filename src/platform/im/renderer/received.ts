@@ -15,7 +15,7 @@ export async function readEnvelope(
   cipher: MessageCipher,
   place: Place,
 ): Promise<ReceivedMessage | undefined> {
-  const { id, chatType, from, to, seq, preseq, time, retracts = '' } = envelope;
+  const { id, chatType, from, to, seq, preseq, time, retracts = '', isEcho } = envelope;
   const base: ReceivedBase = {
     msgId: id,
     chatType: chatType === 'push' ? 'normal' : chatType,
@@ -28,6 +28,7 @@ export async function readEnvelope(
     action: retracts ? 'retract' : '',
     retractMsgId: retracts,
   };
+  if (isEcho) return { ...base, msgType: 'echo' };
   if (retracts) return { ...base, msgType: 'text', body: '', refer: '' };
   const body = parse(envelope.body) as Partial<Extract<Body, { iv: string }> & Extract<Body, { fields: unknown }>>;
   // Only the service writes into these, with all the fields that their types name.
