@@ -1,9 +1,11 @@
 import { readdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
+import { testClient } from '../service/testing';
 import type { ImsnsStore } from '../src/im/renderer/store';
 import type { Client } from './support/client';
 import { enter, signIn } from './support/signIn';
+import { snsClient } from './support/snsClient';
 import { World } from './support/world';
 
 const SENT = 2;
@@ -31,6 +33,15 @@ async function connected(client: Client): Promise<void> {
 const idOf = (client: Client, name: string) =>
   inPage(client, (store, wanted) => store.contactList.find(({ nickName }) => nickName === wanted)!.frdUID, name);
 
+/** Lena and Omar, each at a client of their own. */
+async function two() {
+  const [lena, omar] = await Promise.all([world.start(), world.start()]);
+  await enter(lena, 'lena');
+  await enter(omar, 'omar');
+  await Promise.all([connected(lena), connected(omar)]);
+  return { lena, omar, lenaId: await idOf(omar, 'Lena Brook'), omarId: await idOf(lena, 'Omar Fields') };
+}
+
 /** All texts of the chat as they are stored: who wrote what, and what became of it. */
 async function history(client: Client, id: string) {
   await inPage(
@@ -53,11 +64,9 @@ const texts = (client: Client) =>
   );
 
 test('a thousand texts both ways, while the service restarts and a client is killed, are there once and in order', async () => {
-  let [lena, omar] = await Promise.all([world.start(), world.start()]);
-  await enter(lena, 'lena');
-  await enter(omar, 'omar');
-  await Promise.all([connected(lena), connected(omar)]);
-  const [lenaId, omarId] = [await idOf(omar, 'Lena Brook'), await idOf(lena, 'Omar Fields')];
+  const clients = await two();
+  const { lenaId, omarId } = clients;
+  let { lena, omar } = clients;
 
   const write = (client: Client, to: string, from: number, count: number) =>
     inPage(
@@ -140,4 +149,60 @@ test('two people on one machine have histories of their own, unreadable without 
   const files = (await readdir(client.userData)).filter((name) => /^Im_.*\.db/.test(name));
   expect(files.filter((name) => name.endsWith('.db'))).toHaveLength(2);
   for (const name of files) expect((await readFile(join(client.userData, name))).includes('only for Omar')).toBe(false);
+});
+
+test('texts recalled just before a kill are recalled for everybody, and can be written anew', async () => {
+  const { omar, lenaId, omarId, ...clients } = await two();
+  let { lena } = clients;
+  await history(lena, omarId);
+  await inPage(
+    lena,
+    async (store, id) => {
+      for (let text = 0; text < 15; text++) await store.sendText({ chatType: 'chat', id }, String(text));
+    },
+    omarId,
+  );
+  await until(async () => expect((await texts(lena)).filter(([, , state]) => state === SENT)).toHaveLength(15));
+  const recall = (store: ImsnsStore) => void store.messageList.forEach(({ msg_id }) => void store.recall(msg_id!));
+  await inPage(lena, recall);
+  await new Promise((resolve) => setTimeout(resolve, 10));
+  await lena.kill();
+  lena = await world.start(lena);
+  await connected(lena);
+
+  // What never left is there on both sides.
+  await until(async () => expect(await history(lena, omarId)).toEqual(await history(omar, lenaId)));
+  const kept = await inPage(lena, (store) =>
+    Promise.all(store.messageList.filter(({ revoke_time }) => revoke_time).map(({ msg_id }) => store.recalledText(msg_id!))),
+  );
+  expect(kept.length + (await texts(lena)).length).toBe(15);
+  expect(kept).not.toContain('');
+});
+
+test('a group that failed to load, and who leaves it, look the same in every window and after a restart', async () => {
+  const { omar, lenaId, omarId, ...clients } = await two();
+  let { lena } = clients;
+  const mei = await snsClient(world.service.address, await testClient(world.service.address).signIn('mei'));
+  /** The group's row and its chat, as a person finds them. */
+  const look = async (client: Client, count: number) => {
+    await (await client.see('button', 'Messages')).press('Enter');
+    await (await client.main.waitForSelector('[role="listitem"] button ::-p-text(Trip)', { timeout: 30_000 }))!.click();
+    await client.see('heading', 'Trip');
+    await client.main.waitForSelector(`.chat-header ::-p-text((${count}))`);
+    await client.see('textbox', 'Write something');
+  };
+
+  world.service.control.fault({ path: '/sns/SNS/client/IGroup/getGroupInfo', status: 500 });
+  const { reply } = await mei.post('IGroup/createGroup', { grpName: 'Trip', userList: [lenaId, omarId] });
+  const listed = (client: Client) => inPage(client, (store) => store.conversationListSpec.length);
+  await until(async () => expect([await listed(lena), await listed(omar)]).toEqual([1, 1]));
+  world.service.control.clearFaults();
+  await look(lena, 3);
+  await look(omar, 3);
+
+  await mei.post('IGroup/delGrpMember', { grpID: reply.grpID, userList: [omarId] });
+  await look(lena, 2);
+  await lena.kill();
+  lena = await world.start(lena);
+  await look(lena, 2);
 });

@@ -64,7 +64,7 @@ export interface DbInsert {
   saveFriendNotify(notify: Given<typeof FRIEND_NOTIFY> & { frdId: Id }): Promise<void>;
   insertFriendNotifyNote(note: Given<typeof FRIEND_NOTIFY_NOTE> & { userID: Id }): Promise<void>;
   saveVersion(name: string, version: Value, time?: Value): Promise<void>;
-  /** Stores the members of `userList` too. */
+  /** Stores the members of `userList` too. Without `saveToGroupMode` the stored one stays. */
   saveGroup(group: Given<typeof GROUP> & { grpID: Id; userList: GroupMember[] }): Promise<void>;
   saveGroups(groups: (Given<typeof LISTED_GROUP> & { grpID: Id })[]): Promise<void>;
   saveGroupNotifies(notifies: GroupNotifyInsert[]): Promise<void>;
@@ -165,6 +165,8 @@ export interface DbQuery {
   queryVersion(name: string): Rows<'t_version'>;
   /** Groups with a version "at_…" of 1 that isn't older than 30 days. */
   queryMentioningGroups(): Promise<{ group_id: string }[]>;
+  /** Groups with a version "changed_…" of 1: they are to be fetched anew. */
+  queryChangedGroups(): Promise<{ group_id: string }[]>;
   queryRevokedContent(msgId: Id): Rows<'t_msg_revoke', 'content'>;
 }
 

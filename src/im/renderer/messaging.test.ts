@@ -479,6 +479,88 @@ test('a group that the user dismisses goes with its messages; one that somebody 
   expect(await history(own.id)).toEqual([]);
 });
 
+test('a group whose data can not be had can be written to, and gets its name and members later, also after a restart', async () => {
+  const ann = friend('Ann');
+  await signIn();
+  await until(() => expect(world.store.contactList).toHaveLength(1));
+  const down = (operation: string) => {
+    if (operation === 'IGroup/getGroupInfo') throw new Error('down');
+  };
+  const { groups } = world.record;
+  const open = async (name: string) => {
+    world.hooks.before = down;
+    const { id } = groups.create({ name, managerId: ann.userId, memberIds: [world.me.id] });
+    ann.send('hello', id, 'groupchat');
+    await until(() => expect(world.store.conversationOf(id)?.lastMessage).toBe('hello'));
+    await world.store.openConversation({ chatType: 'groupchat', id });
+    expect(world.store.currntGroups).toMatchObject({ group_name: '', group_state: 0 });
+    return id;
+  };
+  const isRight = async (id: string, name: string) => {
+    await until(() => expect(world.store.conversationOf(id)).toMatchObject({ userName: name, grpName: name }));
+    await until(() => expect(world.store.currntGroups).toMatchObject({ group_name: name, group_state: 0 }));
+    expect(world.store.currntGroups.chatMembers.map(({ nick_name }) => nick_name)).toEqual(['Ann', 'me']);
+  };
+  const first = await open('Club');
+  world.hooks.before = undefined;
+  await isRight(first, 'Club');
+
+  const second = await open('Choir');
+  messaging.signOut();
+  world.hooks.before = undefined;
+  await signIn();
+  await until(() => expect(world.store.conversationOf(second)?.userName).toBe('Choir'));
+  await world.store.openConversation({ chatType: 'groupchat', id: second });
+  await isRight(second, 'Choir');
+});
+
+test('who joins or leaves a group does so for the others too, though the server can not be asked at the time', async () => {
+  const [ann, bob, cy] = [friend('Ann'), friend('Bob'), friend('Cy')];
+  await signIn();
+  const { groups } = world.record;
+  const { id } = groups.create({ name: '', managerId: ann.userId, memberIds: [world.me.id, bob.userId] });
+  // Named after its members, in the order in which they joined.
+  const isNamed = (...names: string[]) =>
+    until(() => expect(world.store.conversationOf(id)?.userName?.split(',').sort()).toEqual(names));
+  await isNamed('Ann', 'Bob', 'me');
+  await world.store.readGroupFaces(id);
+  await world.store.openConversation({ chatType: 'groupchat', id });
+  const members = () => [world.store.currntGroups.chatMembers.length, world.store.groupFaces.get(id)!.length];
+
+  groups.add(id, ann.userId, [cy.userId]);
+  await isNamed('Ann', 'Bob', 'Cy', 'me');
+  await until(() => expect(members()).toEqual([4, 4]));
+
+  const state = () => world.store.currntGroups.group_state;
+  groups.remove(id, ann.userId, [world.me.id]);
+  await until(() => expect(state()).toBe(1));
+  groups.add(id, ann.userId, [world.me.id]);
+  await until(() => expect([state(), ...members()]).toEqual([0, 4, 4]));
+
+  world.hooks.before = (operation) => {
+    if (operation.startsWith('IGroup/')) throw new Error('down');
+  };
+  groups.remove(id, ann.userId, [bob.userId, cy.userId]);
+  await until(() => expect(world.store.conversationOf(id)?.lastMessage).toContain('removed'));
+  messaging.signOut();
+  world.hooks.before = undefined;
+  await signIn();
+  await isNamed('Ann', 'me');
+  expect(await world.database.queryMembers(id)).toHaveLength(2);
+});
+
+test('who joins a team of the user and writes at once is heard', async () => {
+  const ann = friend('Ann');
+  const eve = connect(world.add('Eve'));
+  const { groups } = world.record;
+  const { id } = groups.create({ name: 'Team', managerId: ann.userId, memberIds: [world.me.id], tags: 5 });
+  await signIn();
+  await until(() => expect(world.store.teamMemberIds).toEqual([ann.userId]));
+  groups.add(id, ann.userId, [eve.userId]);
+  eve.send('hello', world.me.id);
+  await until(async () => expect(await history(eve.userId)).toEqual(['hello']));
+});
+
 test('a group is kept until the server has taken it out of the kept ones', async () => {
   const ann = friend('Ann');
   await signIn();

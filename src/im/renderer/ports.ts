@@ -141,6 +141,8 @@ export interface MessagingStorePort {
   }): void;
 
   updateCurrentGrpState(state: number): void;
+  /** Shows what is stored of a group now, wherever the group shows. */
+  showGroup(groupId: string): Promise<void>;
   changeInGrpMemeberName(change: { groupId: string; arr: { mbUIDStr: string; mbNickName: string }[] }): void;
   sendCurrentChatIdToIM(conversationId: string): void;
   saveSelectConversationItem(conversation: { chatType: number; userId: string } | null): void;
@@ -202,7 +204,10 @@ export interface GroupServicePort {
   /** The group's name, or one made of four members' names; empty without either. */
   getGroupName(groupId: Id): Promise<string>;
   getGroupType(groupId?: Id): Promise<{ group_type: number | null; srv_attributes: string | null } | undefined>;
-  /** Stores an unknown group with its members. False when the user is not in it; true also while the server can't be asked. */
+  /**
+   * Stores an unknown group with its members. False when the user is not in it; true also while the server can't be asked,
+   * which is tried again then until it answers.
+   */
   ensureGroup(groupId: Id): Promise<boolean>;
 }
 
@@ -211,6 +216,16 @@ export interface ContactsPort {
   waittingFetchContact(): Promise<void>;
   /** Fetches the friend list anew. False while the server can't be asked: nobody is to be taken for a stranger then. */
   syncContacts(): Promise<boolean>;
+}
+
+export interface ChangedGroupsPort {
+  /**
+   * What is stored of the group holds no longer. Ends once that is noted: then the group is fetched anew until that
+   * succeeds, also after a restart.
+   */
+  add(groupId: Id): Promise<void>;
+  /** Fetches them now. False when some must wait for another try, which comes by itself. */
+  fetch(): Promise<boolean>;
 }
 
 export interface GroupsPort {
@@ -249,6 +264,7 @@ export interface SocialPort {
   readonly groupService: GroupServicePort;
   readonly contacts: ContactsPort;
   readonly groups: GroupsPort;
+  readonly changedGroups: ChangedGroupsPort;
   readonly groupNotifyText: GroupNotifyTextPort;
   readonly groupHelper: GroupHelperPort;
 }

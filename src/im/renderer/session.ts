@@ -24,7 +24,7 @@ export interface Session {
   /** Its calls fail with `SignedOut` once the session is over, so that what follows them never runs for somebody else. */
   readonly database: MessageDatabase;
   readonly im: ImPort;
-  readonly social: Pick<SocialPort, 'headInfo' | 'groupService' | 'contacts' | 'groups' | 'groupNotifyText' | 'groupHelper'>;
+  readonly social: Pick<SocialPort, 'headInfo' | 'groupService' | 'contacts' | 'groups' | 'changedGroups' | 'groupNotifyText' | 'groupHelper'>;
   readonly over: AbortSignal;
   /** Deletes a received file; nothing for a path outside the folder of received files. */
   removeReceivedFile(path: string): Promise<void>;

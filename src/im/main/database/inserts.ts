@@ -5,7 +5,7 @@ import {
 } from '../../common/databaseRecords';
 import type { Connection } from './connection';
 import { dbDelete } from './deletes';
-import { write, type Statements } from './statements';
+import { select, write, type Statements } from './statements';
 
 const COLUMNS = Object.keys(MESSAGE);
 const FIELDS = Object.values(MESSAGE);
@@ -64,7 +64,9 @@ export const dbInsert: Statements<DbInsert> = {
   },
   saveGroup(db, { userList, ...group }) {
     db.transaction(() => {
-      write(db, 'REPLACE', 't_group', GROUP, group);
+      const [stored] = select(db, 't_group', ['save_to_group_mode'], { group_id: group.grpID });
+      const saveToGroupMode = group.saveToGroupMode ?? stored?.save_to_group_mode ?? 0;
+      write(db, 'REPLACE', 't_group', GROUP, { ...group, saveToGroupMode });
       dbInsert.saveGroupMembers(db, { grpID: group.grpID, userList });
     });
   },

@@ -4,6 +4,7 @@ import {
   MESSAGE_COLUMNS, PAGE_COLUMNS, USER_COLUMNS,
 } from '../../common/databaseRecords';
 import { TABLES } from '../../common/databaseTables';
+import type { Connection } from './connection';
 import { idList, select, type Statements } from './statements';
 
 /** Milliseconds after which a version counts no more. */
@@ -12,6 +13,17 @@ export const STALE_AFTER = 30 * 24 * 60 * 60 * 1000;
 const MESSAGE = `SELECT ${MESSAGE_COLUMNS.join(', ')}, media_remark, mts_download_status FROM t_message`;
 const PAGE_LIST = PAGE_COLUMNS.map((column) => (column === 'seq' ? 'CAST(seq AS TEXT) AS seq' : column));
 const PAGE = `SELECT ${PAGE_LIST.join(', ')} FROM t_message`;
+
+/** Groups for which a version of 1 is stored under the mark and their id. */
+function groupsMarked(db: Connection, mark: string, since: number): { group_id: string }[] {
+  return db.all(
+    `SELECT substr(name, ?) AS group_id FROM t_version
+     WHERE name GLOB ? AND version = '1' AND CAST(update_time AS INTEGER) >= ?`,
+    mark.length + 1,
+    `${mark}*`,
+    since,
+  );
+}
 
 export const dbQuery: Statements<DbQuery> = {
   queryMessage: (db, msgId) => db.all(`${MESSAGE} WHERE msg_id = ? AND msg_status IS NOT 3`, msgId),
@@ -160,11 +172,8 @@ export const dbQuery: Statements<DbQuery> = {
   queryUnreadFriendNotifies: (db) =>
     db.all("SELECT * FROM t_user_notify WHERE newly_recieved_notify = 0 AND type NOT LIKE '%u%'"),
 
-  queryMentioningGroups: (db) =>
-    db.all(
-      "SELECT substr(name, 4) AS group_id FROM t_version WHERE name LIKE 'at\\_%' ESCAPE '\\' AND version = '1' AND CAST(update_time AS INTEGER) >= ?",
-      Date.now() - STALE_AFTER,
-    ),
+  queryMentioningGroups: (db) => groupsMarked(db, 'at_', Date.now() - STALE_AFTER),
+  queryChangedGroups: (db) => groupsMarked(db, 'changed_', 0),
   queryVersion: (db, name) => select(db, 't_version', '*', { name }),
   queryRevokedContent: (db, msgId) => select(db, 't_msg_revoke', ['content'], { msg_id: msgId }),
 };

@@ -1,5 +1,7 @@
 import { getDefultUrl } from '@/common/defaultPicture';
+import { scopedLogger } from '@/framework/common/logger';
 import type { Id } from '../../common/databaseRecords';
+import { SignedOut } from '../database';
 import type { SocialParts } from '../ports';
 import type { SnsClient } from '../sns/client';
 import type { GroupInfo, MemberEntry } from '../sns/operations';
@@ -7,6 +9,9 @@ import { fetchChanges } from '../sns/pages';
 import { GROUP_PICTURE, type HeadInfoCache } from './headInfo';
 import { updateManagerToFirst } from './names';
 import { getOtherUserInfo } from './otherSites';
+import { serialByKey } from './serial';
+
+const log = scopedLogger('getContactList', 'imsns');
 
 const GONE = 1;
 
@@ -21,8 +26,16 @@ export interface DisplayMember {
   image_url: string;
 }
 
-/** Keeps the stored members of groups in step with the servers of the groups' countries. */
+/** "ignored": the user is not in the group. "unanswered": the same is to be asked for again. */
+export type Taken = 'stored' | 'ignored' | 'unanswered';
+
+/**
+ * Keeps the stored groups and their members in step with the servers of the groups' countries. What concerns one group
+ * runs one after the other: two at once would undo each other.
+ */
 export class GroupMembers {
+  readonly #inTurn = serialByKey();
+
   constructor(
     private readonly sns: SnsClient,
     private readonly parts: Pick<SocialParts, 'store' | 'root' | 'database'>,
@@ -32,7 +45,7 @@ export class GroupMembers {
   /** The members after a synchronisation, the manager first. */
   async getContactMemberListRCY(groupId: Id, group: KnownGroup = {}): Promise<DisplayMember[]> {
     const { database } = this.parts;
-    await this.syncMembers(groupId, group);
+    await this.#inTurn(String(groupId), () => this.#sync(String(groupId), group));
     const [[stored], members] = await Promise.all([database.queryGroup(groupId), database.queryMembers(groupId)]);
     const shown = members.filter(({ user_id }) => user_id && user_id !== 'undefined');
     return Promise.all(
@@ -49,10 +62,33 @@ export class GroupMembers {
     );
   }
 
-  /** Stores what changed among the members, and the group with them. False when a part of the list did not arrive. */
-  async syncMembers(groupId: Id, group: KnownGroup): Promise<boolean> {
-    const { database, root, store } = this.parts;
+  /** Fetches a group with what changed among its members; then they show everywhere. Without `saveToGroupMode` the user's choice stays. */
+  async syncGroup(groupId: Id, own: Pick<KnownGroup, 'saveToGroupMode'> = {}): Promise<Taken> {
     const grpID = String(groupId);
+    try {
+      const taken = await this.#inTurn(grpID, async (): Promise<Taken> => {
+        const answer = await this.sns.post('IGroup/getGroupInfo', { grpID });
+        const group = answer?.GetGroupInfoRsp?.groupInfo;
+        if (!group) return answer ? 'ignored' : 'unanswered';
+        return (await this.#sync(grpID, { ...group, ...own })) ? 'stored' : 'unanswered';
+      });
+      if (taken === 'stored') await this.parts.store.showGroup(grpID);
+      return taken;
+    } catch (error) {
+      if (error instanceof SignedOut) throw error;
+      log.error(`Group ${grpID} could not be fetched:`, error);
+      return 'unanswered';
+    }
+  }
+
+  /** The user is in the group no longer. */
+  async leaveGroup(grpID: string): Promise<void> {
+    await this.#inTurn(grpID, () => this.parts.database.setGroupState({ grpID, state: GONE }));
+  }
+
+  /** Stores what changed among the members, and the group with them. False when a part of the list did not arrive. */
+  async #sync(grpID: string, group: KnownGroup): Promise<boolean> {
+    const { database, root, store } = this.parts;
     const [stored] = await database.queryGroup(grpID);
     // With the group its members may have gone, while their version stayed.
     const oldVersion = stored ? await database.getVersion(grpID) : '';
@@ -62,6 +98,8 @@ export class GroupMembers {
       { grpID, oldVersion, rCY: group.rCY },
       ({ grpMemberList }) => grpMemberList,
     );
+    // A group without its members would pass for a known one.
+    if (isPartial && !entries.length) return false;
     for (const { state, mbUIDStr } of entries) {
       if (state === GONE && mbUIDStr !== root.userInfo.userId) await database.deleteMember(mbUIDStr, grpID);
     }
@@ -69,11 +107,8 @@ export class GroupMembers {
       entries.filter((member) => member.state !== GONE),
       group.siteID,
     );
-    if (members.length) {
-      const saveToGroupMode = group.saveToGroupMode ?? stored?.save_to_group_mode ?? 0;
-      await this.#save(grpID, { ...group, saveToGroupMode }, members);
-      store.changeInGrpMemeberName({ groupId: grpID, arr: members });
-    }
+    await this.#save(grpID, group, members);
+    store.changeInGrpMemeberName({ groupId: grpID, arr: members });
     if (entries.length && version !== undefined) await database.setVersion(grpID, version);
     return !isPartial;
   }

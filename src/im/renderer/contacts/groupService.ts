@@ -1,7 +1,6 @@
 import type { Id } from '../../common/databaseRecords';
-import { SignedOut } from '../database';
 import type { GroupListItem, GroupServicePort, SocialParts } from '../ports';
-import type { SnsClient } from '../sns/client';
+import type { ChangedGroups } from './changedGroups';
 import type { GroupMembers } from './groupMembers';
 import type { HeadInfoCache } from './headInfo';
 import { isNoNickName, timeOf, updateManagerToFirst } from './names';
@@ -14,10 +13,10 @@ type Members = Awaited<ReturnType<SocialParts['database']['queryMembers']>>;
 /** Answers questions about groups from the database. */
 export class GroupService implements GroupServicePort {
   constructor(
-    private readonly sns: SnsClient,
     private readonly parts: Pick<SocialParts, 'store' | 'database'>,
     private readonly headInfo: HeadInfoCache,
     private readonly members: GroupMembers,
+    private readonly changed: ChangedGroups,
   ) {}
 
   async getGroupName(groupId: Id): Promise<string> {
@@ -62,15 +61,9 @@ export class GroupService implements GroupServicePort {
 
   async ensureGroup(groupId: Id): Promise<boolean> {
     if ((await this.parts.database.queryGroup(groupId)).length) return true;
-    try {
-      const answer = await this.sns.post('IGroup/getGroupInfo', { grpID: String(groupId) });
-      const group = answer?.GetGroupInfoRsp?.groupInfo;
-      if (group) await this.members.syncMembers(groupId, group);
-      return !answer || Boolean(group);
-    } catch (error) {
-      if (error instanceof SignedOut) throw error;
-      return true;
-    }
+    const taken = await this.members.syncGroup(groupId);
+    if (taken === 'unanswered') await this.changed.add(groupId);
+    return taken !== 'ignored';
   }
 
   registerBubbleBar(view: unknown): void {

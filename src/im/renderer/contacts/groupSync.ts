@@ -3,7 +3,7 @@ import type { GroupListItem, SocialParts } from '../ports';
 import type { SnsClient } from '../sns/client';
 import type { GroupEntry } from '../sns/operations';
 import { fetchChanges } from '../sns/pages';
-import type { GroupMembers } from './groupMembers';
+import type { GroupMembers, Taken } from './groupMembers';
 import type { GroupService } from './groupService';
 import { GROUP_PICTURE } from './headInfo';
 import { serial } from './serial';
@@ -74,6 +74,11 @@ export class GroupSync {
     store.updateGroupListToSNS(items);
   }
 
+  /** The groups were fetched anew: those among the contacts are listed with their members. */
+  async membersChanged(groupIds: ReadonlySet<string>): Promise<void> {
+    if (this.parts.store.groupList.some(({ grpID }) => groupIds.has(grpID))) await this.showStored();
+  }
+
   /** Tells the store who shares a team with the user. */
   async handleUpdateTeamMemberId(groups?: GroupRows): Promise<void> {
     const { database, root, store } = this.parts;
@@ -101,7 +106,7 @@ export class GroupSync {
     for (const entry of entries) {
       const grpID = String(entry.grpID);
       if (entry.state === GONE) {
-        await database.setGroupState({ grpID, state: GONE });
+        await this.members.leaveGroup(grpID);
         if (store.currntGroups.group_id === grpID) store.updateCurrentGrpState(GONE);
         left.add(grpID);
       } else {
@@ -118,7 +123,7 @@ export class GroupSync {
   }
 
   /** Stores a group that is new or a team. Of the chat groups only those that the user saved belong to the contacts. */
-  async #take(grpID: string, { grpTags, setFlags = '' }: GroupEntry): Promise<'stored' | 'ignored' | 'unanswered'> {
+  async #take(grpID: string, { grpTags, setFlags = '' }: GroupEntry): Promise<Taken> {
     const { database } = this.parts;
     const saveToGroupMode = setFlags.length === 4 ? Number(setFlags[3]) : 0;
     if (grpTags === CHAT_GROUP) {
@@ -131,10 +136,6 @@ export class GroupSync {
       }
       if (saveToGroupMode !== SAVED) return 'ignored';
     }
-    const answer = await this.sns.post('IGroup/getGroupInfo', { grpID });
-    if (!answer) return 'unanswered';
-    const group = answer.GetGroupInfoRsp?.groupInfo;
-    if (!group) return 'ignored';
-    return (await this.members.syncMembers(grpID, { ...group, saveToGroupMode })) ? 'stored' : 'unanswered';
+    return this.members.syncGroup(grpID, { saveToGroupMode });
   }
 }

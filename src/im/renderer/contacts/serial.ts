@@ -7,3 +7,13 @@ export function serial(): <T>(work: () => Promise<T>) => Promise<T> {
     return next;
   };
 }
+
+/** The same for each key by itself. */
+export function serialByKey(): <T>(key: string, work: () => Promise<T>) => Promise<T> {
+  const turns = new Map<string, ReturnType<typeof serial>>();
+  return (key, work) => {
+    let turn = turns.get(key);
+    if (!turn) turns.set(key, (turn = serial()));
+    return turn(work);
+  };
+}

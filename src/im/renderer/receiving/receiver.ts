@@ -4,7 +4,6 @@ import type { GroupNotice, ReceivedMessage } from '@/platform/im/common/types';
 import type { ReceivedMark } from '../../common/database';
 import { CHAT_TYPE, MSG_CONTENT_TYPE, SEND_MSG_STATUS } from '../../common/messageValues';
 import { compareSeq } from '../../common/sequence';
-import { GROUP_PICTURE } from '../contacts/headInfo';
 import { SignedOut } from '../database';
 import type { ConversationRecord } from '../ports';
 import type { Session } from '../session';
@@ -226,10 +225,13 @@ export class Receiver {
       if (!Number(message.op)) return '';
       const text = await social.groupNotifyText.buildGroupInfoNotifyText(message);
       await this.#changeGroup(message);
+      await this.#insist(() => social.changedGroups.add(message.groupId));
       return text ?? '';
     }
-    const { op, operatorId, userList } = message.content;
+    const { groupId, op, operatorId, userList } = message.content;
     const text = await social.groupNotifyText.buildMemberNotifyText(message);
+    // A new group is fetched with its first message.
+    if (String(op) !== '0') await this.#insist(() => social.changedGroups.add(groupId));
     // A new group is news for those whom somebody else took in.
     const isOwnGroup = String(op) === '0' && (operatorId === userId || !userList.some(({ nickId }) => nickId === userId));
     return isOwnGroup ? '' : text;
@@ -298,16 +300,8 @@ export class Receiver {
         const userName = user?.remark_name || user?.nick_name || store.nameOf(userId);
         known.set(userId, { userId, chatType: CHAT_TYPE.SINGLE, userName, image_url: user?.image_url || getDefultUrl(userId) });
       } else if (await this.#insist(() => social.groupService.ensureGroup(userId))) {
-        const [group] = await this.#insist(() => database.queryGroup(userId));
-        known.set(userId, {
-          userId,
-          chatType: CHAT_TYPE.GROUP,
-          grpName: group?.group_name ?? '',
-          userName: group?.group_name || (await this.#insist(() => social.groupService.getGroupName(userId))),
-          image_url: group?.group_image_url || GROUP_PICTURE,
-          groupType: group?.group_type ?? undefined,
-          srvAttributes: group?.srv_attributes ?? undefined,
-        });
+        const group = await this.#insist(() => store.describeGroup(userId));
+        known.set(userId, { userId, chatType: CHAT_TYPE.GROUP, ...group });
       }
     }
     return known;

@@ -58,11 +58,13 @@ export class Strangers {
     this.#isAsking = false;
   }
 
-  async #fetchContacts({ contacts, groups }: Session['social']): Promise<boolean> {
+  async #fetchContacts({ changedGroups, contacts, groups }: Session['social']): Promise<boolean> {
     try {
       if (!(await contacts.syncContacts())) return false;
+      // Somebody may have joined a team just before writing.
+      const isComplete = await changedGroups.fetch();
       await groups.handleUpdateTeamMemberId();
-      return true;
+      return isComplete;
     } catch (error) {
       log.error('The contacts could not be looked up:', error);
       return false;

@@ -1,5 +1,6 @@
 import { eventBus } from '@/framework/common/events';
 import { scopedLogger } from '@/framework/common/logger';
+import { ChangedGroups } from '../contacts/changedGroups';
 import { Contact } from '../contacts/contact';
 import { ContactSync } from '../contacts/contactSync';
 import { FriendNotify } from '../contacts/friendNotify';
@@ -28,8 +29,9 @@ export function createSocialNetwork(parts: SocialParts, access = snsAccess) {
   const pushService = new PushService();
   const headInfo = new HeadInfoCache(parts);
   const members = new GroupMembers(sns, parts, headInfo);
-  const groupService = new GroupService(sns, parts, headInfo, members);
-  const groups = new GroupSync(sns, parts, members, groupService);
+  const changedGroups = new ChangedGroups(parts.database, members, (ids) => groups.membersChanged(ids));
+  const groupService = new GroupService(parts, headInfo, members, changedGroups);
+  const groups: GroupSync = new GroupSync(sns, parts, members, groupService);
   const contacts = new ContactSync(sns, parts);
   const friendNotify = new FriendNotify(parts);
   const pushHandlers = new PushHandlers({ ...parts, sns, contacts, groups, friendNotify, headInfo, getGrpNotifyList });
@@ -43,6 +45,7 @@ export function createSocialNetwork(parts: SocialParts, access = snsAccess) {
     groupService,
     members,
     groups,
+    changedGroups,
     contacts,
     friendNotify,
     groupNotifyText: new GroupNotifyText(sns, parts),
@@ -54,6 +57,7 @@ export function createSocialNetwork(parts: SocialParts, access = snsAccess) {
       const friends = contacts.initConstact(hasSession);
       const notices = logged(friendNotify.getFrdNotifyAsync());
       const push = logged(pushService.handleLogin());
+      void logged(changedGroups.resume());
       if (hasSession) {
         await Promise.all([
           friends,
@@ -70,6 +74,7 @@ export function createSocialNetwork(parts: SocialParts, access = snsAccess) {
     setAccessToken: (accessToken) => pushService.setAccountInfo(parts.root.userInfo.userId ?? '', accessToken),
 
     logout() {
+      changedGroups.end();
       pushService.handleLogout();
       void logged(snsService.logoutSNS());
     },

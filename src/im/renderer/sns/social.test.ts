@@ -246,6 +246,31 @@ test('teams and saved chat groups are listed with their members; one that can no
   expect(await social.groupService.ensureGroup('77')).toBe(false);
 });
 
+test('an older answer about a group never undoes a newer one, nor what the user chose meanwhile', async () => {
+  const { database, hooks, me, record, social } = world;
+  const [ada] = befriend(1);
+  const { id } = record.groups.create({ name: 'Old', managerId: ada!.id, memberIds: [me.id] });
+  await social.groupService.ensureGroup(id);
+  await database.setSaveToGroupMode(id, 1);
+
+  let release!: () => void;
+  hooks.before = async (operation) => {
+    if (operation !== 'IGroup/getGrpMemberList') return;
+    hooks.before = undefined;
+    await new Promise<void>((resolve) => (release = resolve));
+  };
+  const older = social.members.syncGroup(id);
+  await vi.waitFor(() => expect(release).toBeDefined());
+  record.groups.change(id, ada!.id, { name: 'New' });
+  await database.setSaveToGroupMode(id, 0);
+  const newer = social.members.syncGroup(id);
+  // Side by side, the newer one would end first.
+  await Promise.race([newer, new Promise((resolve) => setTimeout(resolve, 200))]);
+  release();
+  expect(await Promise.all([older, newer])).toEqual(['stored', 'stored']);
+  expect(await database.queryGroup(id)).toMatchObject([{ group_name: 'New', save_to_group_mode: 0 }]);
+});
+
 test('a team that the user has just made heads the conversation list', async () => {
   const { database, store } = world;
   eventBus.emit('create-scene-group-sucessful', { type: 'class', groupId: 7, groupName: 'Physics' });

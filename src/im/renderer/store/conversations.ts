@@ -97,6 +97,23 @@ export function neighbourOf(list: readonly ConversationRecord[], userId: string)
   return at < 0 ? undefined : (list[at + 1] ?? list[at - 1]);
 }
 
+type GroupRow = Pick<
+  ListedConversation,
+  'group_name' | 'group_image_url' | 'group_type' | 'srv_attributes' | 'manager_id'
+>;
+
+/** What a conversation shows of its stored group. */
+export function groupFields(row: GroupRow | undefined) {
+  return {
+    grpName: row?.group_name ?? '',
+    userName: row?.group_name ?? '',
+    image_url: row?.group_image_url || GROUP_PICTURE,
+    manager_id: row?.manager_id ?? undefined,
+    groupType: row?.group_type ?? undefined,
+    srvAttributes: row?.srv_attributes ?? undefined,
+  };
+}
+
 /** A stored conversation as the list shows it. */
 export function listedRecord(row: ListedConversation): ConversationRecord {
   const record: ConversationRecord = {
@@ -114,11 +131,7 @@ export function listedRecord(row: ListedConversation): ConversationRecord {
     record.userName = row.remark_name || row.nick_name || '';
     record.image_url = row.image_url || getDefultUrl(record.userId);
   } else if (record.chatType === CHAT_TYPE.GROUP) {
-    record.userName = record.grpName = row.group_name ?? '';
-    record.image_url = row.group_image_url || GROUP_PICTURE;
-    record.manager_id = row.manager_id ?? undefined;
-    record.groupType = row.group_type ?? undefined;
-    record.srvAttributes = row.srv_attributes ?? undefined;
+    Object.assign(record, groupFields(row));
   } else {
     record.userId = '';
     record.userName = i18n.t('IM_MODULE.OV_Group_Assistant');

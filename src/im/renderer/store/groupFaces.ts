@@ -29,3 +29,5 @@ export function groupFaces(session: () => Session) {
     },
   };
 }
+
+export type GroupFaces = ReturnType<typeof groupFaces>;

@@ -82,7 +82,7 @@ export const useImsnsStore = defineStore('imsns', () => {
     ...mentioning,
     ...faces,
     tipArrival: tips.tipArrival,
-    ...profiles(list, chats, social, session),
+    ...profiles(list, chats, social, faces, session),
 
     /** The store works for this session from now on, and shows its conversations once this ends. */
     async begin(next: Session): Promise<void> {

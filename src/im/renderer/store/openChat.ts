@@ -4,9 +4,13 @@ import { CHAT_TYPE } from '../../common/messageValues';
 import { GROUP_PICTURE } from '../contacts/headInfo';
 import { updateManagerToFirst } from '../contacts/names';
 import type { CurrentGroup, GroupMemberRecord } from '../ports';
+import { quietly } from '../database';
 import type { Chat, Session } from '../session';
 import type { ConversationList } from './conversations';
 import { MessageWindow } from './messageWindow';
+
+/** The state of a group in which the user is no more. */
+const GONE = 1;
 
 const noGroup = (): CurrentGroup => ({
   site_id: null,
@@ -21,6 +25,8 @@ const noGroup = (): CurrentGroup => ({
 });
 
 interface Details {
+  /** Nothing is stored of the group. */
+  isMissing?: boolean;
   group: Partial<CurrentGroup>;
   country: string;
   managerId: string;
@@ -83,12 +89,23 @@ export function openChat(list: ConversationList, session: () => Session) {
     const chat = opening;
     if (!chat) return '';
     const { database, social } = session();
-    const { group, country, managerId } = await (chat.chatType === 'chat' ? readPeer : readGroup)(database, chat.id);
+    const { group, country, managerId, isMissing } = await (chat.chatType === 'chat' ? readPeer : readGroup)(database, chat.id);
     const name = group.group_name || currntGroups.value.group_name || (await social.groupService.getGroupName(chat.id));
     if (opening !== chat) return country;
     currntGroups.value = { ...currntGroups.value, ...group, group_name: name };
     currentGrpManagerUID.value = managerId;
+    if (isMissing) void quietly(fetchGroup(chat));
     return country;
+  }
+
+  /** The group shows once it is here. Until then the message server decides who may write. */
+  async function fetchGroup(chat: Chat): Promise<void> {
+    const isMember = await session().social.groupService.ensureGroup(chat.id);
+    if (!isMember && opening === chat) updateCurrentGrpState(GONE);
+  }
+
+  function updateCurrentGrpState(state: number): void {
+    currntGroups.value = { ...currntGroups.value, group_state: state };
   }
 
   /** Each conversation keeps its own answer, whenever that comes. */
@@ -121,9 +138,7 @@ export function openChat(list: ConversationList, session: () => Session) {
     saveSelectConversationItem(conversation: { chatType: number; userId: string } | null) {
       selectConversationItem.value = conversation;
     },
-    updateCurrentGrpState(state: number) {
-      currntGroups.value = { ...currntGroups.value, group_state: state };
-    },
+    updateCurrentGrpState,
     changeInGrpMemeberName({ groupId, arr }: { groupId: string; arr: { mbUIDStr: string; mbNickName: string }[] }) {
       if (groupId !== currntGroups.value.group_id) return;
       const names = new Map(arr.map(({ mbUIDStr, mbNickName }) => [mbUIDStr, mbNickName]));
@@ -181,13 +196,13 @@ async function readGroup(database: Session['database'], groupId: string): Promis
     };
   });
   return {
+    isMissing: !version,
     group: {
       site_id: group?.site_id ?? null,
       group_flag: group?.group_flag ?? null,
       group_type: group?.group_type ?? null,
       srv_attributes: tagType(group?.srv_attributes),
-      // Without a row the user is no member.
-      group_state: version ? (version.group_state ?? 0) : 1,
+      group_state: version?.group_state ?? 0,
       group_name: group?.group_name ?? '',
       group_image_url: group?.group_image_url || GROUP_PICTURE,
       chatMembers,

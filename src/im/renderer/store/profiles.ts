@@ -3,12 +3,19 @@ import { CHAT_TYPE } from '../../common/messageValues';
 import type { PersonProfile } from '../people';
 import type { MessagingStorePort } from '../ports';
 import type { Session } from '../session';
-import type { ConversationList } from './conversations';
+import { groupFields, type ConversationList } from './conversations';
+import type { GroupFaces } from './groupFaces';
 import type { OpenChat } from './openChat';
 import type { SocialLists } from './social';
 
 /** Carries changed names and pictures into the conversation list and the open chat. */
-export function profiles(list: ConversationList, chats: OpenChat, social: SocialLists, session: () => Session) {
+export function profiles(
+  list: ConversationList,
+  chats: OpenChat,
+  social: SocialLists,
+  faces: GroupFaces,
+  session: () => Session,
+) {
   /** Finds out what a listed chat is called. Groups without a name of their own are called after their members. */
   async function nameConversation(id: string): Promise<void> {
     const conversation = list.conversationOf(id);
@@ -17,6 +24,15 @@ export function profiles(list: ConversationList, chats: OpenChat, social: Social
     const isGroup = conversation.chatType === CHAT_TYPE.GROUP;
     const userName = isGroup ? await groupService.getGroupName(id) : (await headInfo.getHeadInfo(id, CHAT_TYPE.SINGLE)).name;
     list.changeConversation(id, { userName });
+    // The group's data never came.
+    if (isGroup && !userName) await groupService.ensureGroup(id);
+  }
+
+  /** What a conversation says of its group, as it is stored now. */
+  async function describeGroup(groupId: string) {
+    const { database, social: network } = session();
+    const [group] = await database.queryGroup(groupId);
+    return { ...groupFields(group), userName: group?.group_name || (await network.groupService.getGroupName(groupId)) };
   }
 
   async function showPerson(userId: string, groupIds: readonly (string | null)[]): Promise<void> {
@@ -27,6 +43,14 @@ export function profiles(list: ConversationList, chats: OpenChat, social: Social
 
   return {
     nameConversation,
+    describeGroup,
+
+    /** A group was fetched anew. */
+    async showGroup(groupId: string): Promise<void> {
+      if (list.conversationOf(groupId)) list.changeConversation(groupId, await describeGroup(groupId));
+      if (faces.groupFaces.has(groupId)) await faces.readGroupFaces(groupId);
+      if (chats.currntGroups.value.group_id === groupId) await chats.refreshCurrentGroup();
+    },
 
     /** What is known of a person here. */
     async profileOf(userId: string): Promise<PersonProfile> {

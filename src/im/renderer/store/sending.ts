@@ -3,7 +3,7 @@ import { IM, type MediaRecord, type SendableMessage } from '@/platform/im/render
 import type { Acknowledgement } from '@/platform/im/common/types';
 import type { MessageInsert } from '../../common/database';
 import { CHAT_TYPE, MSG_CONTENT_TYPE, MSG_STATUS, SEND_MSG_STATUS } from '../../common/messageValues';
-import { serial } from '../contacts/serial';
+import { serialByKey } from '../contacts/serial';
 import { quietly, SignedOut } from '../database';
 import { isFriendOrTeammate } from '../friends';
 import type { Chat, Session } from '../session';
@@ -51,13 +51,7 @@ interface Outgoing {
 /** Everything that the user writes: shown at once, then stored, then sent. */
 export function sending(list: ConversationList, chats: OpenChat, social: SocialLists, session: () => Session) {
   /** Messages of one chat leave in the order in which they were written, whatever each has to wait for. */
-  const turns = new Map<string, ReturnType<typeof serial>>();
-
-  function inTurn(chatId: string, work: () => Promise<void>): Promise<void> {
-    let turn = turns.get(chatId);
-    if (!turn) turns.set(chatId, (turn = serial()));
-    return turn(work);
-  }
+  let inTurn = serialByKey();
 
   /** The part of a message's row that is the same for all kinds. */
   function rowOf({ chatType, id }: Chat, msgId: string): Outgoing['row'] {
@@ -242,7 +236,7 @@ export function sending(list: ConversationList, chats: OpenChat, social: SocialL
 
     ackMsg,
     addLocalTip,
-    clearSending: () => turns.clear(),
+    clearSending: () => void (inTurn = serialByKey()),
   };
 
   function textMessage({ chatType, id }: Chat, { msgId }: { msgId: string }, body: string, mentioned: readonly string[] = []) {
