@@ -451,7 +451,8 @@ test('news about others in a group is told only to somebody who is not at the wi
   await signIn();
   const join = async (name: string) => {
     groups.add(id, ann.userId, [world.add(name).id]);
-    await until(() => expect(world.store.conversationOf(id)?.lastMessage).toContain(name));
+    // It is told once it is stored.
+    await until(async () => expect((await history(id)).at(-1)).toContain(name));
   };
   const aboutMe = 'Ann invited You to join the group';
   await until(() => expect(notices.map(({ content }) => content)).toEqual([aboutMe]));
