@@ -531,6 +531,7 @@ test('who joins or leaves a group does so for the others too, though the server 
   groups.add(id, ann.userId, [cy.userId]);
   await isNamed('Ann', 'Bob', 'Cy', 'me');
   await until(() => expect(members()).toEqual([4, 4]));
+  expect(world.store.currntGroups.group_name).toContain('Cy');
 
   const state = () => world.store.currntGroups.group_state;
   groups.remove(id, ann.userId, [world.me.id]);

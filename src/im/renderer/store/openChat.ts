@@ -90,9 +90,10 @@ export function openChat(list: ConversationList, session: () => Session) {
     if (!chat) return '';
     const { database, social } = session();
     const { group, country, managerId, isMissing } = await (chat.chatType === 'chat' ? readPeer : readGroup)(database, chat.id);
-    const name = group.group_name || currntGroups.value.group_name || (await social.groupService.getGroupName(chat.id));
+    const madeOfMembers = chat.chatType === 'groupchat' && !group.group_name;
+    const name = madeOfMembers ? await social.groupService.getGroupName(chat.id) : group.group_name;
     if (opening !== chat) return country;
-    currntGroups.value = { ...currntGroups.value, ...group, group_name: name };
+    currntGroups.value = { ...currntGroups.value, ...group, group_name: name || currntGroups.value.group_name };
     currentGrpManagerUID.value = managerId;
     if (isMissing) void quietly(fetchGroup(chat));
     return country;
