@@ -14,18 +14,17 @@ const MOST_CALLS = { messages: 20, characters: 100_000 };
 /** Function of the frame's page that takes the application's answers. */
 const ANSWER = 'orvaneFrameAnswer';
 
-/** Makes the frame's element in the window's page. */
-const elementSource = ({ title, top = 0, inside }: FrameOptions) => {
-  const place = inside ? 'display: block; height: 100%' : `position: fixed; inset: ${top}px 0 0; height: calc(100% - ${top}px)`;
-  const parent = inside ? `document.getElementById(${JSON.stringify(inside)})` : 'document.body';
-  return `{
-    const element = document.createElement('iframe');
-    element.title = ${JSON.stringify(title)};
-    element.setAttribute('sandbox', '${SANDBOX}');
-    element.style.cssText = '${place}; width: 100%; border: 0; background: #fff; visibility: hidden';
-    ${parent}.appendChild(element);
-  }`;
-};
+/** Gives the frame's element its place in the window's page. */
+const PLACE_ELEMENT = `function (title, sandbox, top, inside) {
+  this.title = title;
+  this.setAttribute('sandbox', sandbox);
+  this.style.cssText = 'width: 100%; border: 0; background: #fff; visibility: hidden';
+  const place = inside
+    ? { display: 'block', height: '100%' }
+    : { position: 'fixed', inset: top + 'px 0 0', height: 'calc(100% - ' + top + 'px)' };
+  Object.assign(this.style, place);
+  (inside ? document.getElementById(inside) : document.body).appendChild(this);
+}`;
 
 /** Runs in each page of the frame before the page's own scripts, and gives it the bridge. */
 const bridgeSource = ({ name, answers, calls, asks = {}, origins, isOpen = false }: FrameBridge) => `{
@@ -67,8 +66,15 @@ export class Frames {
   async open(options: FrameOptions): Promise<Frame> {
     if (!/^https?:\/\//i.test(options.address)) throw new Error('A frame shows http and https only.');
     if (!this.#isListening) await this.#listen();
-    const { result } = await this.page.send('Runtime.evaluate', { expression: elementSource(options) });
+    const { result } = await this.page.send('Runtime.evaluate', { expression: "document.createElement('iframe')" });
     const objectId = result.objectId!;
+    const { title, top = 0, inside } = options;
+    const { exceptionDetails } = await this.page.send('Runtime.callFunctionOn', {
+      functionDeclaration: PLACE_ELEMENT,
+      objectId,
+      arguments: [title, SANDBOX, top, inside].map((value) => ({ value })),
+    });
+    if (exceptionDetails) throw new Error('The page has no place for the frame.');
     const { node } = await this.page.send('DOM.describeNode', { objectId });
     const frame = new BrowserFrame(node.frameId!, objectId, this.page, options, this.log);
     this.#frames.set(frame.id, frame);
@@ -182,8 +188,10 @@ class BrowserFrame implements Frame {
   }
 
   async insertStyle(css: string): Promise<void> {
-    const expression = `document.head.append(Object.assign(document.createElement('style'), { textContent: ${JSON.stringify(css)} }))`;
-    await this.#session?.send('Runtime.evaluate', { expression });
+    await this.#session?.call(
+      "(textContent) => void document.head.append(Object.assign(document.createElement('style'), { textContent }))",
+      css,
+    );
   }
 
   remove(): void {
