@@ -20,6 +20,7 @@ export const PREFIX = {
   logservice: '/logservice',
   metrivo: '/metrivo',
   account: '/account',
+  conference: '/conference',
 } as const;
 
 /**
@@ -51,6 +52,7 @@ export function serviceAddresses(base = `http://127.0.0.1:${DEFAULT_PORT}`) {
     OrvaneAgreementUrl: at('web', '/agreement/privacy?'),
     accountCenterLink: at('account', '/centre'),
     portraits: at('account', '/portraits'),
+    conferenceUrl: at('conference'),
   };
 }
 

@@ -5,6 +5,7 @@ import { DEFAULT_PORT, HEALTH_PATH, PREFIX, SERVICE_NAME, serviceAddresses } fro
 import { analyticsServer } from './analytics';
 import { clientApi } from './clientApi';
 import type { ServiceContext } from './context';
+import { conferenceServer, ordinaryOptions } from './conference';
 import { Control, controlServer } from './control';
 import { Faults } from './control/faults';
 import { imServer } from './im';
@@ -46,7 +47,8 @@ export async function startService(options: ServiceOptions = {}): Promise<Servic
   const faults = new Faults();
   const received = new Received(record.database);
   const releases = new Releases();
-  const control = new Control({ record, faults, received, releases });
+  const conference = ordinaryOptions();
+  const control = new Control({ record, faults, received, releases, conference });
   let address = '';
   const context: ServiceContext = {
     record,
@@ -78,6 +80,7 @@ export async function startService(options: ServiceOptions = {}): Promise<Servic
     servers.register(imServer(context), { prefix: PREFIX.im });
     servers.register(snsServer(context), { prefix: PREFIX.sns });
     servers.register(toolletServer(context), { prefix: PREFIX.classroom });
+    servers.register(conferenceServer(context, conference), { prefix: PREFIX.conference });
     // The classroom's host answers the client API too.
     for (const prefix of [PREFIX.store, PREFIX.classroom]) servers.register(clientApi(context), { prefix });
     done();

@@ -2,12 +2,10 @@ import type { Server } from 'node:http';
 import type { FastifyInstance } from 'fastify';
 import { WebSocketServer, type WebSocket } from 'ws';
 import type { AnswerFrame, ClientFrame } from '@/platform/socket/common/frames';
+import { WrongRequest } from './checks';
 
 /** With this code a server closes a connection on which no request could be read. */
 const WRONG_REQUEST = 4004;
-
-/** Ends a request with an error in place of an answer. */
-export class WrongRequest extends Error {}
 
 const paths = new WeakMap<Server, Map<string, WebSocketServer>>();
 
@@ -67,15 +65,4 @@ function readFrame(data: string): ClientFrame {
   const [id, name, request] = Array.isArray(frame) ? (frame as Partial<ClientFrame>) : [];
   if (!Number.isSafeInteger(id) || typeof name !== 'string') throw new WrongRequest('No request');
   return [id!, name, request];
-}
-
-export function text(value: unknown, longest = 200): string {
-  if (typeof value !== 'string' || !value || value.length > longest)
-    throw new WrongRequest('A text is missing or too long');
-  return value;
-}
-
-export function number(value: unknown): number {
-  if (!Number.isSafeInteger(value)) throw new WrongRequest('A number is missing');
-  return value as number;
 }

@@ -1,4 +1,5 @@
 import type { FastifyPluginCallback } from 'fastify';
+import type { ConferenceOptions } from '../conference';
 import type { Account, SharedRecord } from '../record';
 import type { Received, ReceivedEntry, ReceivedKind } from '../received';
 import type { NewRelease, Releases } from '../updates';
@@ -6,18 +7,28 @@ import { Faults, type Fault } from './faults';
 
 export type { Fault } from './faults';
 
+interface Parts {
+  record: SharedRecord;
+  faults: Faults;
+  received: Received;
+  releases: Releases;
+  conference: ConferenceOptions;
+}
+
 /** What tests can make happen. People are named by user id or by the name they sign in with. */
 export class Control {
   readonly #record: SharedRecord;
   readonly #faults: Faults;
   readonly #received: Received;
   readonly #releases: Releases;
+  readonly #conference: ConferenceOptions;
 
-  constructor({ record, faults, received, releases }: { record: SharedRecord; faults: Faults; received: Received; releases: Releases }) {
+  constructor({ record, faults, received, releases, conference }: Parts) {
     this.#record = record;
     this.#faults = faults;
     this.#received = received;
     this.#releases = releases;
+    this.#conference = conference;
   }
 
   fault(fault: Fault): void {
@@ -77,6 +88,11 @@ export class Control {
   /** Offers a built client as an update to all that are older. */
   publishRelease(release: NewRelease): Promise<void> {
     return this.#releases.publish(release);
+  }
+
+  /** What the meeting server asks of clients from now on. */
+  setConference(options: Partial<ConferenceOptions>): void {
+    Object.assign(this.#conference, options);
   }
 
   #find(person: string): Account {

@@ -6,8 +6,8 @@ import {
   type RequestName,
   type RequestOf,
 } from '@/platform/im/common/protocol';
+import { number, text, WrongRequest } from '../checks';
 import type { ServiceContext } from '../context';
-import { number, text, WrongRequest } from '../sockets';
 import type { Client } from './client';
 import { nameOf, type NewMessage } from './messages';
 import type { MessageServer } from './server';

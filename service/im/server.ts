@@ -1,8 +1,9 @@
 import type { WebSocket } from 'ws';
 import { CLOSE_CODE, PUSH_MODULE, type AnswerOf, type Login } from '@/platform/im/common/protocol';
 import { CONNECTION_CODE } from '@/platform/im/common/types';
+import { text, WrongRequest } from '../checks';
 import type { ServiceContext } from '../context';
-import { answerRequests, text, WrongRequest } from '../sockets';
+import { answerRequests } from '../sockets';
 import { Client } from './client';
 import { Messages, type NewMessage } from './messages';
 import { Notices } from './notices';

@@ -13,6 +13,8 @@ export interface SysConfig {
   reportSDKUrl: string;
   INVALID_FILE_NAME: readonly string[];
   INVALID_CHAR: readonly string[];
+  /** The meeting server. */
+  conferenceUrl: string;
   /** The social-network service where the route service names none. */
   snsGroupUrl: string;
   clientVersion: number;

@@ -14,6 +14,7 @@ export function dev(): SysConfig {
     mainSite: at.mainSite,
     oauthLoginUrl: oauthLoginUrl(at.oauthAuthorize, scopes),
     reportSDKUrl: at.reportSDKUrl,
+    conferenceUrl: at.conferenceUrl,
     snsGroupUrl: at.snsGroupUrl,
     CustomerServiceEmail: 'support@orvane.example',
     certWhiteList: {},

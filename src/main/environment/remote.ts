@@ -17,6 +17,7 @@ export function remote(environment: Exclude<Environment, 'dev'>): SysConfig {
     mainSite: `https://www.${service}`,
     oauthLoginUrl: oauthLoginUrl(`https://oauth-login.${account}/oauth2/v2/authorize`, scopes),
     reportSDKUrl: `https://metrics.${service}:443/webv4`,
+    conferenceUrl: `https://conference.${service}`,
     snsGroupUrl: `https://sns.${service}/SNS/client/`,
     CustomerServiceEmail: `support@${service}`,
     certWhiteList: { [`*.${service}`]: [], [`*.cloud.${account}`]: [], [`*.${account}`]: [] },

@@ -26,8 +26,10 @@ export interface Joined {
   conferenceInfo: ConferenceInfo;
 }
 
+/** `notices` holds what the request has caused for the caller too, in place of notices of their own. */
 export interface Outcome {
   code: number;
+  notices?: LineNotice[];
 }
 
 /** What is asked on the line. `join` comes first. */
@@ -39,9 +41,9 @@ export interface LineRequests {
   rename: [request: { nickname: string }, answer: Outcome];
   invite: [request: { userIds: string[] }, answer: Outcome];
   /** For another page of the meeting, unread. Lost when that one has no connection. */
-  signal: [request: { to: string; signal: string }, answer: Record<string, never>];
+  signal: [request: { to: string; signal: string }, answer: Outcome];
   /** Says that the client is there. */
-  here: [request: Record<string, never>, answer: Record<string, never>];
+  here: [request: Record<string, never>, answer: Outcome];
 }
 
 export type LineNotice =
@@ -57,5 +59,7 @@ export const SIGN_OF_LIFE = 10_000;
 /** Milliseconds for which the place of a lost connection is kept: as long as the client's tries take. */
 export const PLACE_KEPT = 35_000;
 
-/** The server closes a connection with this code when the same person and device have joined anew. */
+/** The server closes a connection with this code when the same person and device have joined anew, */
 export const REPLACED = 4002;
+/** and with this one when the account session has ended whose token opened it. */
+export const SESSION_ENDED = 4003;

@@ -156,6 +156,8 @@ export const MEETING_CODE = {
   OK: 0,
   /** There is no such meeting, or it is not for this user. */
   UNKNOWN: 2001,
+  /** The place that a lost connection left was given up. */
+  PLACE_LOST: 2004,
   ENDED: 2005,
   WRONG_CODE: 2006,
   FULL: 2009,

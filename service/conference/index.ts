@@ -1,0 +1,48 @@
+import type { FastifyPluginCallback } from 'fastify';
+import { LINE_PATH } from '@/platform/media/common/meetingLine';
+import { WrongRequest } from '../checks';
+import type { ServiceContext } from '../context';
+import { Signalling } from '../signalling';
+import { serveSockets } from '../sockets';
+import { Meetings } from './meetings';
+import type { ConferenceOptions } from './profile';
+import { Refused, requestHandlers, type Handlers } from './requests';
+import { LONGEST_SIGNAL, MeetingRooms } from './rooms';
+
+export { ordinaryOptions, type ConferenceOptions } from './profile';
+
+const HTTP_CODES = { wrongRequest: 400, unauthorised: 401, unknown: 404 };
+
+/** The meeting server: plain requests about meetings, and a line for those who are in one. */
+export function conferenceServer(context: ServiceContext, options: ConferenceOptions): FastifyPluginCallback {
+  return (app, _options, done) => {
+    const meetings = new Meetings(context);
+    const handlers = requestHandlers(meetings);
+    const rooms = new MeetingRooms(context, meetings, new Signalling(), options);
+    serveSockets(app, LINE_PATH, 8 * LONGEST_SIGNAL, (socket) => rooms.serve(socket));
+    context.record.changes.on('sessionEnded', ({ session }) => rooms.endSession(session));
+    app.addHook('preClose', (next) => {
+      rooms.stop();
+      next();
+    });
+
+    app.post<{ Params: { name: string }; Body: unknown }>('/:name', (request, reply) => {
+      const { name } = request.params;
+      const refuse = (code: number, msg: string) => reply.code(code).send({ code, msg });
+      if (!Object.hasOwn(handlers, name)) return refuse(HTTP_CODES.unknown, 'There is no such request');
+      const token = /^Bearer (.+)$/.exec(request.headers.authorization ?? '')?.[1];
+      const holder = token && context.record.sessions.tokenHolder(token);
+      if (!holder) return refuse(HTTP_CODES.unauthorised, 'The token is not valid');
+      try {
+        // Each handler checks its own request.
+        const handler = handlers[name as keyof Handlers] as (userId: string, request: object) => unknown;
+        return reply.send({ code: 0, msg: 'success', result: handler(holder.userId, Object(request.body)) });
+      } catch (error) {
+        if (error instanceof Refused) return reply.send({ code: error.code, msg: error.message });
+        if (error instanceof WrongRequest) return refuse(HTTP_CODES.wrongRequest, error.message);
+        throw error;
+      }
+    });
+    done();
+  };
+}

@@ -1,0 +1,162 @@
+import type { Database } from 'better-sqlite3-multiple-ciphers';
+import type { UserMediaInfo } from '@/platform/media/common/meetings';
+import { PLACE_KEPT, type LineNotice } from '@/platform/media/common/meetingLine';
+
+/** The connection of somebody who is in a meeting. */
+export interface Line {
+  /** The account session whose token opened it. */
+  session?: string;
+  notify(notice: LineNotice): void;
+  close(code?: number): void;
+}
+
+/** One device's place in a meeting. It outlives its line for a while. */
+export class Place {
+  line?: Line;
+  timer?: NodeJS.Timeout;
+
+  constructor(
+    readonly conferenceId: string,
+    readonly record: UserMediaInfo,
+  ) {}
+
+  get uid(): string {
+    return this.record.mediaUid;
+  }
+}
+
+type NewPlace = Omit<UserMediaInfo, 'mediaUid' | 'shareMediaUid' | 'userCombinedId'>;
+
+/** Who is in which meeting. Changes are told to all that are in it. */
+export class Places {
+  readonly #database: Database;
+  readonly #left: (conferenceId: string) => void;
+  readonly #places = new Map<string, Map<string, Place>>();
+
+  /** `left` is told when the last one has left a meeting. */
+  constructor(database: Database, left: (conferenceId: string) => void) {
+    this.#database = database;
+    this.#left = left;
+    const rows = database
+      .prepare<[], { id: string; record: string }>('SELECT conference_id AS id, record FROM conference_place ORDER BY number')
+      .all();
+    // They come back by themselves after a restart of the service.
+    for (const { id, record } of rows) this.#wait(this.#put(new Place(id, JSON.parse(record) as UserMediaInfo)));
+  }
+
+  /** In the order of joining. */
+  in(conferenceId: string): Place[] {
+    return [...(this.#places.get(conferenceId)?.values() ?? [])];
+  }
+
+  all(): Place[] {
+    return [...this.#places.values()].flatMap((places) => [...places.values()]);
+  }
+
+  get(conferenceId: string, uid: string): Place | undefined {
+    return this.#places.get(conferenceId)?.get(uid);
+  }
+
+  ofDevice(conferenceId: string, userId: string, deviceId: string): Place | undefined {
+    return this.in(conferenceId).find(({ record }) => record.userId === userId && record.deviceId === deviceId);
+  }
+
+  /** `earlier` is the place of the same device, which this one takes over. */
+  add(conferenceId: string, person: NewPlace, line: Line, earlier?: Place): Place {
+    const { userId, deviceId } = person;
+    if (earlier) this.#drop(earlier);
+    const number = this.#database
+      .prepare<[string, string, string], number>(
+        "INSERT INTO conference_place (conference_id, user_id, device_id, record) VALUES (?, ?, ?, '') RETURNING number",
+      )
+      .pluck()
+      .get(conferenceId, userId, deviceId)!;
+    const place = new Place(conferenceId, {
+      ...person,
+      userCombinedId: `${userId}#${deviceId}`,
+      mediaUid: String(2 * number),
+      shareMediaUid: String(2 * number + 1),
+    });
+    this.#put(place);
+    place.line = line;
+    this.#write(place);
+    this.#tell(conferenceId, { ...(earlier && { left: [earlier.uid] }), users: [place.record] }, place);
+    return place;
+  }
+
+  /** The device is back, over a new line. */
+  resume(place: Place, line: Line): void {
+    clearTimeout(place.timer);
+    place.line?.close();
+    place.line = line;
+  }
+
+  /** The line is lost; the place stays for a while. */
+  lose(place: Place): void {
+    place.line = undefined;
+    this.#wait(place);
+  }
+
+  change(place: Place, change: Partial<UserMediaInfo>): void {
+    const { record } = place;
+    if (Object.entries(change).every(([name, value]) => record[name as keyof UserMediaInfo] === value)) return;
+    Object.assign(record, change);
+    this.#write(place);
+    this.#tell(place.conferenceId, { users: [record] });
+  }
+
+  remove(place: Place): void {
+    if (this.get(place.conferenceId, place.uid) !== place) return;
+    this.#drop(place);
+    this.#tell(place.conferenceId, { left: [place.uid] });
+    if (!this.#places.has(place.conferenceId)) this.#left(place.conferenceId);
+  }
+
+  /** Everybody leaves at once. */
+  clear(conferenceId: string, reason: number, but: Place): void {
+    for (const place of this.in(conferenceId)) {
+      this.#drop(place);
+      if (place !== but) place.line?.notify({ ended: reason });
+    }
+  }
+
+  /** The service ends; the places stay in its record. */
+  stop(): void {
+    for (const place of this.all()) {
+      clearTimeout(place.timer);
+      place.line = undefined;
+    }
+    this.#places.clear();
+  }
+
+  #put(place: Place): Place {
+    const places = this.#places.get(place.conferenceId) ?? new Map<string, Place>();
+    this.#places.set(place.conferenceId, places.set(place.uid, place));
+    return place;
+  }
+
+  #wait(place: Place): void {
+    place.timer = setTimeout(() => this.remove(place), PLACE_KEPT);
+  }
+
+  #drop(place: Place): void {
+    const { conferenceId, uid, record } = place;
+    clearTimeout(place.timer);
+    const places = this.#places.get(conferenceId)!;
+    places.delete(uid);
+    if (!places.size) this.#places.delete(conferenceId);
+    this.#database
+      .prepare('DELETE FROM conference_place WHERE conference_id = ? AND user_id = ? AND device_id = ?')
+      .run(conferenceId, record.userId, record.deviceId);
+  }
+
+  #write({ conferenceId, record }: Place): void {
+    this.#database
+      .prepare('UPDATE conference_place SET record = ? WHERE conference_id = ? AND user_id = ? AND device_id = ?')
+      .run(JSON.stringify(record), conferenceId, record.userId, record.deviceId);
+  }
+
+  #tell(conferenceId: string, notice: LineNotice, but?: Place): void {
+    for (const place of this.in(conferenceId)) if (place !== but) place.line?.notify(notice);
+  }
+}

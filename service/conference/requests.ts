@@ -1,0 +1,110 @@
+import {
+  CONF_CREATE_TYPE,
+  JOIN_TYPE,
+  MEETING_CODE,
+  type ConferenceSettings,
+  type MeetingRequests,
+} from '@/platform/media/common/meetings';
+import { flag, list, number, text, texts, WrongRequest } from '../checks';
+import { hasRefusedWords } from '../clientApi/nickname';
+import { mayRead } from './admission';
+import type { Meetings } from './meetings';
+import { profile } from './profile';
+
+const MINUTE = 60_000;
+const LONGEST_MEETING = 7 * 24 * 60;
+const LARGEST_PAGE = 100;
+
+/** Ends a request with a code other than 0. */
+export class Refused extends Error {
+  constructor(readonly code: number) {
+    super(`Refused with code ${code}`);
+  }
+}
+
+export type Handlers = {
+  [Name in keyof MeetingRequests]: (
+    userId: string,
+    request: Partial<MeetingRequests[Name][0]>,
+  ) => MeetingRequests[Name][1];
+};
+
+/** What signed-in people ask about meetings. Who asks is known by the token, whatever the request says. */
+export function requestHandlers(meetings: Meetings): Handlers {
+  function read(userId: string, id: string, code?: string) {
+    const outcome = mayRead(meetings, id, userId, code);
+    if (outcome !== MEETING_CODE.OK) throw new Refused(outcome);
+    return { conferenceInfo: meetings.describe(meetings.get(id)!, userId) };
+  }
+
+  return {
+    getConferenceConfig: () => profile(),
+
+    createConference(userId, request) {
+      const settings = settingsOf(Object(request.conferenceSettings));
+      if (hasRefusedWords(settings.topic)) throw new Refused(MEETING_CODE.REFUSED_WORDS);
+      const startTime = number(request.startTime);
+      const duration = number(request.duration);
+      if (duration < 1 || duration > LONGEST_MEETING) throw new WrongRequest('The duration is impossible');
+      const invited = texts(list(request.participants).map((participant) => Object(participant).userId));
+      const meeting = meetings.create({
+        chairmanId: userId,
+        startTime,
+        endTime: startTime + duration * MINUTE,
+        settings,
+        invited,
+      });
+      return { conferenceInfo: meetings.describe(meeting, userId) };
+    },
+
+    getConferenceList(userId, { pageSize, endTimeFrom, onlyCreated, conferenceStates, cursor }) {
+      const limit = Math.min(Math.max(number(pageSize), 1), LARGEST_PAGE);
+      const found = meetings.list({
+        userId,
+        endsAfter: Math.max(number(endTimeFrom), Date.now()),
+        onlyCreated: onlyCreated === true,
+        states: list(conferenceStates),
+        after: cursor ? position(text(cursor)) : undefined,
+        limit: limit + 1,
+      });
+      const page = found.slice(0, limit);
+      const last = page.at(-1);
+      return {
+        conferenceList: page.map((meeting) => meetings.describe(meeting, userId)),
+        ...(last && found.length > limit && { cursor: `${last.startTime}-${last.id}` }),
+      };
+    },
+
+    checkRelations: (userId, { conferenceIds }) => ({
+      result: texts(list(conferenceIds)).map((conferenceId) => ({
+        conferenceId,
+        show: meetings.isInvited(conferenceId, userId),
+      })),
+    }),
+
+    queryConferenceInfo: (userId, { conferenceId }) => read(userId, text(conferenceId)),
+    queryConferenceInfoByCode: (userId, { conferenceId, accessCode }) =>
+      read(userId, text(conferenceId), typeof accessCode === 'string' ? accessCode : ''),
+  };
+}
+
+function settingsOf(given: Partial<Record<keyof ConferenceSettings, unknown>>): ConferenceSettings {
+  const joinType = String(given.joinType) === JOIN_TYPE.OPEN ? JOIN_TYPE.OPEN : JOIN_TYPE.PRIVATE;
+  const { INSTANT_CONF, SCHEDULE_CONF } = CONF_CREATE_TYPE;
+  return {
+    waitingRoomState: joinType === JOIN_TYPE.OPEN ? 1 : 0,
+    topic: text(given.topic),
+    timeZone: text(given.timeZone),
+    joinType,
+    type: given.type === INSTANT_CONF ? INSTANT_CONF : SCHEDULE_CONF,
+    mediaType: flag(given.mediaType),
+    micState: flag(given.micState),
+    cameraState: flag(given.cameraState),
+    joinBeforeChairman: flag(given.joinBeforeChairman),
+  };
+}
+
+function position(cursor: string) {
+  const [startTime = '', id = ''] = cursor.split('-');
+  return { startTime: number(Number(startTime)), id };
+}

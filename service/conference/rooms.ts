@@ -1,0 +1,210 @@
+import type { WebSocket } from 'ws';
+import {
+  REPLACED,
+  SESSION_ENDED,
+  SIGN_OF_LIFE,
+  type Joined,
+  type JoinRequest,
+  type LineNotice,
+  type LineRequests,
+  type Outcome,
+} from '@/platform/media/common/meetingLine';
+import { CONF_CREATE_TYPE, MEETING_CODE } from '@/platform/media/common/meetings';
+import type { NoticeFrame } from '@/platform/socket/common/frames';
+import { CLIENT_CLOSE } from '@/platform/socket/common/line';
+import { isNewer } from '@/main/updater/isNewer';
+import { portraitAddress } from '../account/portrait';
+import { flag, text, texts, WrongRequest } from '../checks';
+import { hasRefusedWords } from '../clientApi/nickname';
+import type { ServiceContext } from '../context';
+import type { Signalling } from '../signalling';
+import { answerRequests } from '../sockets';
+import { mayJoin } from './admission';
+import type { Meetings } from './meetings';
+import { Places, type Line, type Place } from './places';
+import type { ConferenceOptions } from './profile';
+
+const UNAUTHORISED = 401;
+const FORBIDDEN = 403;
+/** The reason that people read as the meeting's end. */
+const ENDED_BY_HOST = 0;
+const { OK, ENDED, PLACE_LOST, FULL, CLIENT_TOO_OLD, REFUSED_WORDS } = MEETING_CODE;
+
+const LONGEST_NAME = 128;
+export const LONGEST_SIGNAL = 64_000;
+
+type Handlers = {
+  [Name in Exclude<keyof LineRequests, 'join'>]: (
+    place: Place,
+    request: Partial<LineRequests[Name][0]>,
+  ) => LineRequests[Name][1];
+};
+
+const refused = (code: number): Outcome => ({ code });
+const DONE: Outcome = { code: OK };
+
+/** Serves those who are in a meeting. */
+export class MeetingRooms {
+  readonly #context: ServiceContext;
+  readonly #meetings: Meetings;
+  readonly #signalling: Signalling;
+  readonly #options: ConferenceOptions;
+  readonly #places: Places;
+
+  constructor(context: ServiceContext, meetings: Meetings, signalling: Signalling, options: ConferenceOptions) {
+    this.#context = context;
+    this.#meetings = meetings;
+    this.#signalling = signalling;
+    this.#options = options;
+    this.#places = new Places(context.record.database, (conferenceId) => {
+      if (meetings.get(conferenceId)?.settings.type === CONF_CREATE_TYPE.INSTANT_CONF) meetings.end(conferenceId);
+    });
+  }
+
+  /** Ends the lines that were opened in an account session. Who still has a valid token comes back. */
+  endSession(session: string): void {
+    for (const { line } of this.#places.all()) if (line?.session === session) line.close(SESSION_ENDED);
+  }
+
+  /** Serves a new connection, whose first request must be to join. */
+  serve(socket: WebSocket): void {
+    let place: Place | undefined;
+    let disconnect: (() => void) | undefined;
+    /** While a request of this line is handled, what it causes goes into the answer. */
+    let caused: LineNotice[] | undefined;
+    const line: Line = {
+      notify(notice) {
+        if (caused) caused.push(notice);
+        else socket.send(JSON.stringify([0, notice] satisfies NoticeFrame));
+      },
+      close: (code) => socket.close(code),
+    };
+    const silence = setTimeout(() => socket.terminate(), 2 * SIGN_OF_LIFE);
+    socket.on('message', () => silence.refresh());
+    socket.on('close', (code) => {
+      clearTimeout(silence);
+      disconnect?.();
+      if (place?.line !== line) return;
+      if (code === CLIENT_CLOSE.DONE) this.#places.remove(place);
+      else this.#places.lose(place);
+    });
+
+    answerRequests(socket, (name, request) => {
+      if (name === 'join') {
+        if (place) throw new WrongRequest('Joined already');
+        const joined = this.#join(request as Partial<JoinRequest>, line);
+        if (typeof joined === 'number') return refused(joined);
+        place = joined;
+        const { conferenceId, uid } = place;
+        disconnect = this.#signalling.connect(conferenceId, uid, (from, signal) => line.notify({ from, signal }));
+        return { code: OK, result: this.#describe(place) };
+      }
+      if (!place || !Object.hasOwn(this.#handlers, name)) throw new WrongRequest(`${name} is not possible`);
+      // Each handler checks its own request.
+      const handler = this.#handlers[name as keyof Handlers] as (place: Place, request: unknown) => Outcome;
+      const notices: LineNotice[] = (caused = []);
+      try {
+        return { ...handler(place, request), notices };
+      } finally {
+        caused = undefined;
+      }
+    });
+  }
+
+  /** The service ends; those who are in a meeting come back to the next one. */
+  stop(): void {
+    this.#places.stop();
+  }
+
+  /** The place, or the code with which it is refused. */
+  #join(request: Partial<JoinRequest>, line: Line): Place | number {
+    const { record } = this.#context;
+    const holder = record.sessions.tokenHolder(text(request.accessToken));
+    const account = holder && record.accounts.get(holder.userId);
+    if (!account) return UNAUTHORISED;
+    line.session = holder.session;
+    const conferenceId = text(request.conferenceId);
+    const deviceId = text(request.deviceId);
+    const media = { mic: flag(request.mic), camera: flag(request.camera) };
+    const earlier = this.#places.ofDevice(conferenceId, account.id, deviceId);
+    if (request.mediaUid) {
+      if (earlier?.uid !== request.mediaUid) return this.#meetings.get(conferenceId)?.ended ? ENDED : PLACE_LOST;
+      this.#places.resume(earlier, line);
+      this.#places.change(earlier, media);
+      return earlier;
+    }
+
+    if (isNewer(this.#options.lowestVersion, text(request.version))) return CLIENT_TOO_OLD;
+    const code = typeof request.code === 'string' ? request.code : '';
+    const outcome = mayJoin(this.#meetings, conferenceId, account.id, code);
+    if (outcome !== OK) return outcome;
+    const others = this.#places.in(conferenceId).filter((other) => other !== earlier);
+    if (others.length >= this.#options.places) return FULL;
+    const hasHost = others.some((other) => other.record.role === 1);
+    const person = {
+      ...media,
+      userId: account.id,
+      deviceId,
+      nickname: account.nickname,
+      nicknameChanged: 0 as const,
+      headImg: portraitAddress(this.#context, account.id),
+      role: flag(!hasHost && code === this.#meetings.get(conferenceId)!.chairmanCode),
+      shareState: 0 as const,
+      mediaState: 1 as const,
+      raiseHands: 0 as const,
+      terminalType: Number(request.terminalType) || 0,
+    };
+    earlier?.line?.close(REPLACED);
+    return this.#places.add(conferenceId, person, line, earlier);
+  }
+
+  #describe({ conferenceId, uid, record: { userId } }: Place): Joined {
+    return {
+      mediaUid: uid,
+      users: this.#places.in(conferenceId).map(({ record }) => record),
+      conferenceInfo: this.#meetings.describe(this.#meetings.get(conferenceId)!, userId),
+    };
+  }
+
+  readonly #handlers: Handlers = {
+    leave: (place, { endsForAll }) => {
+      const mayEnd = place.record.role === 1;
+      if (endsForAll && mayEnd) {
+        this.#meetings.end(place.conferenceId);
+        this.#places.clear(place.conferenceId, ENDED_BY_HOST, place);
+        return DONE;
+      }
+      this.#places.remove(place);
+      return endsForAll ? refused(FORBIDDEN) : DONE;
+    },
+
+    media: (place, { mic, camera }) => {
+      this.#places.change(place, {
+        ...(mic !== undefined && { mic: flag(mic) }),
+        ...(camera !== undefined && { camera: flag(camera) }),
+      });
+      return DONE;
+    },
+
+    rename: (place, request) => {
+      const nickname = text(request.nickname, LONGEST_NAME).trim();
+      if (!nickname) throw new WrongRequest('The name is empty');
+      if (hasRefusedWords(nickname)) return refused(REFUSED_WORDS);
+      this.#places.change(place, { nickname, nicknameChanged: 1 });
+      return DONE;
+    },
+
+    invite: (place, { userIds }) => {
+      if (place.record.role !== 1) return refused(FORBIDDEN);
+      this.#meetings.invite(place.conferenceId, texts(userIds));
+      return DONE;
+    },
+
+    signal: ({ conferenceId, uid }, { to, signal }) => {
+      this.#signalling.pass(conferenceId, uid, text(to), text(signal, LONGEST_SIGNAL));
+      return DONE;
+    },
+
+    here: () => DONE,
+  };
+}
