@@ -1,70 +1,14 @@
-import { EventEmitter } from 'node:events';
-import type { Socket } from 'node:net';
-import { Agent, buildConnector } from 'undici';
 import type { AccountInfo, ChatType, ConnectionFailure, ReceivedMessage } from '@/platform/im/common/types';
 import { connectIm, IM, type HandlerOptions } from '@/platform/im/renderer';
-import type { Messages, Page } from '@/platform/runtime/main/types';
-import type { PageRuntime } from '@/platform/runtime/renderer/types';
-import { serveSockets } from '@/platform/socket/main';
 import { testClient, type SignedIn } from '../../service/testing';
+import { TestPage } from './testPage';
 
-type Listener = (...args: unknown[]) => unknown;
-
-/** A page and its controller in one process, with a network that can be cut. */
-export class TestPage {
-  /** Every frame between module and server. */
-  readonly frames: string[] = [];
-  readonly #sockets = new Set<Socket>();
-
+/** A page that has messaging. */
+export class MessagingPage extends TestPage {
   constructor() {
-    const [asked, told, heard] = [new Map<string, Listener>(), new Map<string, Listener>(), new EventEmitter()];
-    heard.setMaxListeners(0);
-    const window = new EventEmitter();
-    const note = (args: unknown[]) => void this.frames.push(args.map(String).join(' '));
-    // These stand in for the runtime's generic methods, whose types only their callers know.
-    const page = {
-      id: 1,
-      window: {
-        once: (event: string, listener: Listener) => (window.once(event, listener), () => window.off(event, listener)),
-      },
-      send: ({ name }: { name: string }, ...args: unknown[]) => {
-        note(args);
-        setImmediate(() => heard.emit(name, ...args));
-      },
-    } as unknown as Page;
-    const messages = {
-      on: ({ name }: { name: string }, listener: Listener) => told.set(name, listener),
-      answer: ({ name }: { name: string }, listener: Listener) => asked.set(name, listener),
-    } as unknown as Messages;
-    serveSockets(messages, async () => this.#agent, {});
-    connectIm({
-      ask: async ({ name }: { name: string }, ...args: unknown[]) => asked.get(name)!(page, ...args),
-      send: ({ name }: { name: string }, ...args: unknown[]) => {
-        note(args);
-        setImmediate(() => told.get(name)!(page, ...args));
-      },
-      on: ({ name }: { name: string }, listener: Listener) => (
-        heard.on(name, listener),
-        () => heard.off(name, listener)
-      ),
-    } as unknown as PageRuntime);
+    super();
+    connectIm(this.line);
   }
-
-  /** Breaks all connections; what was on its way is lost. */
-  cut(): void {
-    for (const socket of this.#sockets) socket.destroy();
-    this.#sockets.clear();
-  }
-
-  readonly #connect = buildConnector({});
-  readonly #agent = new Agent({
-    connect: (options, callback) =>
-      this.#connect(options, (error, socket) => {
-        if (socket) this.#sockets.add(socket as Socket);
-        if (error) callback(error, null);
-        else callback(null, socket!);
-      }),
-  });
 }
 
 export interface Device {
@@ -84,7 +28,7 @@ export interface PersonOptions extends Partial<HandlerOptions> {
 
 /** Somebody who uses the module as the messaging core does. */
 export class Person {
-  readonly page = new TestPage();
+  readonly page = new MessagingPage();
   readonly userId: string;
   readonly handler: InstanceType<typeof IM.ModuleHandler>;
   readonly received: ReceivedMessage[] = [];

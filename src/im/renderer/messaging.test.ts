@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { stateStore } from '@/framework/common/stores';
 import type { Remote } from '@/framework/common/service';
 import { IM } from '@/platform/im/renderer';
-import { Person, PHONE, TestPage, type PersonOptions } from '../../../test/support/imPerson';
+import { MessagingPage, Person, PHONE, type PersonOptions } from '../../../test/support/imPerson';
 import type { Account } from '../../../service/record';
 import type { MessageDatabase } from '../common/database';
 import { MSG_CONTENT_TYPE, SEND_MSG_STATUS } from '../common/messageValues';
@@ -15,7 +15,7 @@ const { SEND_ING, SEND_SUCCESS, SEND_FAIL, NOT_FRIEND_TIP } = SEND_MSG_STATUS;
 
 let world: Awaited<ReturnType<typeof socialWorld>>;
 let messaging: Messaging;
-let page: TestPage;
+let page: MessagingPage;
 /** Each takes the place of a call to the message database. */
 let calls: { -readonly [Name in keyof Remote<MessageDatabase>]?: Remote<MessageDatabase>[Name] };
 /** How many messages each call stored. */
@@ -86,7 +86,7 @@ async function signIn(account = world.me): Promise<void> {
   world.renewSession(account);
   const { id: userId, nickname: nickName, country: countryCode, site: siteId } = account;
   world.root.updateUserInfo({ userId, nickName, countryCode, siteId });
-  page = new TestPage();
+  page = new MessagingPage();
   await messaging.signIn();
 }
 

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { RZP_SERVICE, useRoutes } from '@/common/rzpUtil';
 import { fixSysConfig, type SysConfig } from '@/common/sysConfig';
-import { TestPage } from '../../../../../test/support/imPerson';
+import { MessagingPage } from '../../../../../test/support/imPerson';
 import { socialWorld } from '../../../testing';
 import { parsePushMessage } from './parser';
 
@@ -27,7 +27,7 @@ test.each([
 test('a friend who is made elsewhere shows here by itself, also after the computer has slept for hours', async () => {
   fixSysConfig({ oauthLoginUrl: 'none', rzpBase: { appNameMap: { OrvanePC: 'OrvanePC' } } } as unknown as SysConfig);
   const { account, add, addresses, close, me, record, social, store } = await socialWorld();
-  const page = new TestPage();
+  const page = new MessagingPage();
   useRoutes({
     countryOrAreaGroups: [],
     services: [{ name: RZP_SERVICE.IM, routeBy: 'unconditional', servings: [{ addresses }] }],

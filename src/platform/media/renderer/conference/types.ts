@@ -94,7 +94,7 @@ export interface ConferenceEvents {
   onUpdateChairman: [host: { chairmanId: string; chairmanDeviceId: string; userCombinedId: string }];
   /** The host has left, and the meeting goes on. */
   onReleaseChairman: [host: { userCombinedId: string }];
-  /** Nothing comes any more from somebody who is still listed. `uid` is the `mediaUid` as a number. */
+  /** Nothing comes from somebody who is still listed, until the next `onUserUpdate`. `uid` is the `mediaUid` as a number. */
   onUserOffLine: [user: { uid: number }];
   /** The meeting is over for this device: one of `END_REASON`. Not after the own `leaveConference`. */
   onLeaveConf: [reason: number];

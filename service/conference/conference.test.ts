@@ -1,0 +1,271 @@
+import { mkdtemp, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { MeetingPerson } from '../../test/support/meetingPerson';
+import { startService, type Service } from '../index';
+import { testClient, type SignedIn } from '../testing';
+
+let folder: string;
+let service: Service;
+let signedIn: Record<'lena' | 'omar' | 'mei', SignedIn>;
+let people: MeetingPerson[];
+
+const soon = (check: () => void) => vi.waitFor(check, { timeout: 10_000, interval: 5 });
+
+function open(name: keyof typeof signedIn, options?: { deviceId?: string; version?: string }): MeetingPerson {
+  const person = new MeetingPerson(service.address, signedIn[name], options);
+  people.push(person);
+  return person;
+}
+
+beforeEach(async () => {
+  people = [];
+  folder = await mkdtemp(join(tmpdir(), 'orvane-meetings-'));
+  service = await startService({ port: 0, dataDir: folder });
+  const client = testClient(service.address);
+  signedIn = { lena: await client.signIn('lena'), omar: await client.signIn('omar'), mei: await client.signIn('mei') };
+});
+afterEach(async () => {
+  for (const person of people) await person.leave();
+  await service.close();
+  await rm(folder, { recursive: true });
+});
+
+describe('who gets in', () => {
+  const [NO_CODE, WRONG, PIN, HOST] = ['', '000000', 'participantCode', 'chairmanCode'] as const;
+
+  test.each([
+    { joinType: 'private', who: 'omar', invited: true, code: PIN, read: 0, joins: 0 },
+    { joinType: 'private', who: 'omar', invited: true, code: WRONG, read: 0, joins: 2006 },
+    { joinType: 'private', who: 'omar', invited: false, code: PIN, read: 2001, joins: 2001 },
+    { joinType: 'private', who: 'omar', invited: false, code: HOST, read: 2001, joins: 0 },
+    { joinType: 'open', who: 'omar', invited: true, code: PIN, read: 0, joins: 0 },
+    { joinType: 'open', who: 'omar', invited: false, code: NO_CODE, read: 2043, joins: 2006 },
+    { joinType: 'open', who: 'omar', invited: false, code: WRONG, read: 2043, joins: 2006 },
+    { joinType: 'open', who: 'omar', invited: false, code: PIN, read: 2043, joins: 0 },
+  ] as const)('$joinType, invited: $invited, code: $code', async ({ joinType, who, invited, code, read, joins }) => {
+    const lena = open('lena');
+    const guest = open(who);
+    const meeting = await lena.create({
+      joinType: joinType === 'open' ? '1' : '2',
+      invited: invited ? [guest.userId] : [],
+    });
+    const codes = meeting.conferenceSettings as unknown as Record<string, string>;
+    const typed = codes[code] ?? code;
+    const { conferenceId } = meeting;
+    const request = { userId: guest.userId, conferenceId };
+
+    expect(await guest.ask('queryConferenceInfo', request)).toMatchObject({ code: read });
+    if (read === 2043) {
+      const byCode = await guest.ask('queryConferenceInfoByCode', { ...request, accessCode: typed });
+      expect(byCode.code).toBe(code === PIN ? 0 : 2006);
+      expect(byCode.result?.conferenceInfo.conferenceSettings.chairmanCode).toBeUndefined();
+    }
+    expect(await guest.join(meeting, { code: typed })).toMatchObject({ code: joins });
+  });
+
+  test('a meeting that is unknown, over, full or for newer clients says so', async () => {
+    const [lena, omar] = [open('lena'), open('omar')];
+    const meeting = await lena.create({ invited: [omar.userId] });
+    expect(await omar.join({ ...meeting, conferenceId: '123' })).toMatchObject({ code: 2001 });
+
+    service.control.setConference({ places: 1 });
+    await lena.join(meeting);
+    expect(await omar.join(meeting)).toMatchObject({ code: 2009 });
+    service.control.setConference({ places: 9, lowestVersion: '1.0.9.301' });
+    expect(await omar.join(meeting)).toMatchObject({ code: 5000 });
+    service.control.setConference({ lowestVersion: '1.0.9.300' });
+
+    const past = await lena.create({ invited: [omar.userId], start: Date.now() - 120_000, minutes: 1 });
+    expect(await omar.join(past)).toMatchObject({ code: 2005 });
+    await lena.leave();
+    expect(await omar.join(meeting)).toMatchObject({ code: 2005 });
+    service.control.ageTokens('omar');
+    expect(await omar.join(meeting)).toMatchObject({ code: 401 });
+    expect(await omar.ask('checkRelations', { userId: lena.userId, conferenceIds: [] })).toMatchObject({ code: 401 });
+  });
+});
+
+test('meetings are listed for their people, page by page, with names of the own site only', async () => {
+  const client = testClient(service.address, 'JP');
+  await client.create('aiko');
+  const aiko = await client.signIn('aiko', 'long enough');
+  const [lena, omar, mei] = [open('lena'), open('omar'), open('mei')];
+  const now = Date.now();
+  for (const [index, topic] of ['c', 'a', 'b'].entries())
+    await lena.create({ topic, type: 'schedule', start: now + [30, 10, 20][index]! * 60_000, invited: [omar.userId, aiko.userId] });
+  await lena.create({ topic: 'over', type: 'schedule', start: now - 120_000, minutes: 1, invited: [omar.userId] });
+
+  const ask = (person: MeetingPerson, more = {}) =>
+    person.ask('getConferenceList', {
+      userId: person.userId,
+      pageSize: 2,
+      endTimeFrom: now - 1_000_000,
+      onlyCreated: false,
+      conferenceStates: [0, 1],
+      ...more,
+    });
+  const topics = (answer: Awaited<ReturnType<typeof ask>>) =>
+    answer.result!.conferenceList.map(({ conferenceSettings }) => conferenceSettings.topic);
+  const first = await ask(omar);
+  expect(topics(first)).toEqual(['a', 'b']);
+  const second = await ask(omar, { cursor: first.result!.cursor });
+  expect(topics(second)).toEqual(['c']);
+  expect(second.result!.cursor).toBeUndefined();
+  expect(topics(await ask(mei))).toEqual([]);
+  expect(topics(await ask(omar, { onlyCreated: true }))).toEqual([]);
+  expect(topics(await ask(omar, { conferenceStates: [1] }))).toEqual([]);
+
+  const [, , third] = first.result!.conferenceList[0]!.participants;
+  expect(third).toEqual({ userId: aiko.userId, siteId: '5', nickname: null, extensions: {} });
+  expect(await lena.ask('checkRelations', { userId: '', conferenceIds: ['1'] })).toMatchObject({
+    result: { result: [{ conferenceId: '1', show: false }] },
+  });
+});
+
+describe('in a meeting', () => {
+  test('people find, hear of and reach each other, and the lists are ahead of what is told', async () => {
+    const [lena, omar] = [open('lena'), open('omar')];
+    const meeting = await lena.create({ topic: 'Tea' });
+    const joined = await lena.join(meeting);
+    expect(joined.result).toMatchObject({ conferenceId: meeting.conferenceId, chairmanId: lena.userId });
+    await soon(() => expect(lena.names).toContain('onUpdateChairman'));
+
+    expect(await omar.ask('queryConferenceInfo', { userId: '', ...meeting })).toMatchObject({ code: 2001 });
+    expect(await lena.ask('inviteParticipants', [{ userId: omar.userId }])).toMatchObject({ code: 0 });
+    const found = await omar.ask('queryConferenceInfo', { userId: '', conferenceId: meeting.conferenceId });
+    const seen: string[][] = [];
+    lena.conference.onUserJoin(() => void seen.push(lena.list));
+    await omar.join(found.result!.conferenceInfo);
+    expect(omar.list).toEqual([lena.userId, omar.userId]);
+    await soon(() => expect(seen).toEqual([[lena.userId, omar.userId]]));
+    await soon(() => expect([lena.greeted, omar.greeted]).toMatchObject([[expect.any(String)], [expect.any(String)]]));
+    expect(omar.names).not.toContain('onUserJoin');
+
+    const own = () => omar.conference.getLocalUser()!;
+    const told = omar.events.length;
+    await new Promise<void>((resolve) =>
+      omar.conference.changeNickName('Omar the Great', () => {
+        expect([own().nickname, own().nicknameChanged, omar.events.length]).toEqual(['Omar the Great', 1, told]);
+        resolve();
+      }),
+    );
+    expect(await omar.ask('changeNickName', 'Administrator')).toMatchObject({ code: 2042 });
+    await omar.ask('mute', { targetUserId: 'self', enableMic: 0 });
+    expect(own().mic).toBe(0);
+    expect(omar.names.slice(told)).toEqual(['onUserNameChange', 'onUserUpdate', 'onUserUpdate']);
+    await soon(() => expect(lena.conference.getUserList()[1]).toMatchObject({ nickname: 'Omar the Great', mic: 0 }));
+    // They are copies.
+    lena.conference.getUserList()[1]!.mic = 1;
+    expect(lena.conference.getUserList()[1]!.mic).toBe(0);
+
+    for (const request of [omar.ask('inviteParticipants', [{ userId: signedIn.mei.userId }]), omar.leave(true)])
+      expect(await request).toMatchObject({ code: 403 });
+    await soon(() => expect(lena.list).toEqual([lena.userId]));
+  });
+
+  test('without a camera people take part by sound', async () => {
+    const [lena, omar] = [open('lena'), open('omar')];
+    omar.camera.isBroken = true;
+    const meeting = await lena.create({ invited: [omar.userId] });
+    await lena.join(meeting);
+    expect(await omar.join(meeting, { enableCamera: 1, code: meeting.conferenceSettings.participantCode })).toMatchObject({ code: 0 });
+    await soon(() => expect(lena.conference.getUserList()[1]).toMatchObject({ mic: 1, camera: 0 }));
+    expect(await omar.ask('muteCamera', { targetUserId: 'self', enableCamera: 1 })).toMatchObject({ code: '100002' });
+  });
+
+  test('the host ends it for all, or leaves it to the others, and whoever has the code becomes host', async () => {
+    const [lena, omar, mei] = [open('lena'), open('omar'), open('mei')];
+    const meeting = await lena.create({ invited: [omar.userId, mei.userId] });
+    const { participantCode, chairmanCode } = meeting.conferenceSettings;
+    await lena.join(meeting);
+    await omar.join(meeting, { code: participantCode });
+    await lena.leave();
+    await soon(() => expect(omar.events.at(-1)).toEqual(['onReleaseChairman', { userCombinedId: `${lena.userId}#pc` }]));
+
+    await mei.join(meeting, { code: chairmanCode });
+    const host = { chairmanId: mei.userId, chairmanDeviceId: 'pc', userCombinedId: `${mei.userId}#pc` };
+    await soon(() => expect(omar.events.at(-1)).toEqual(['onUpdateChairman', host]));
+    expect(await mei.leave(true)).toMatchObject({ code: 0 });
+    await soon(() => expect(omar.events.at(-1)).toEqual(['onLeaveConf', 0]));
+    expect(mei.names).not.toContain('onLeaveConf');
+    expect(await lena.join(meeting)).toMatchObject({ code: 2005 });
+  });
+
+  test('nobody loses the place with the line or the service, and what has changed meanwhile is told afterwards', async () => {
+    const [lena, omar, mei] = [open('lena'), open('omar'), open('mei')];
+    const meeting = await lena.create({ invited: [omar.userId, mei.userId] });
+    const { participantCode: code } = meeting.conferenceSettings;
+    await lena.join(meeting);
+    await omar.join(meeting, { code });
+    await mei.join(meeting, { code });
+    const uids = lena.conference.getUserList().map(({ mediaUid }) => mediaUid);
+
+    const { port } = new URL(service.address);
+    await service.close();
+    await soon(() => expect(omar.names).toContain('onWsReconnecting'));
+    expect(await omar.ask('changeNickName', 'Nobody hears')).toMatchObject({ code: '100001' });
+    expect(await omar.ask('mute', { targetUserId: 'self', enableMic: 0 })).toMatchObject({ code: 0 });
+    expect(omar.conference.getLocalUser()!.mic).toBe(0);
+    // She gives up, and the others hear of it with the first news.
+    expect(await mei.leave()).toMatchObject({ code: '100001' });
+    const told = lena.events.length;
+    service = await startService({ port: Number(port), dataDir: folder });
+    await soon(() => expect(lena.names.slice(told)).toContain('onWsReconnected'));
+    await soon(() => expect(lena.conference.getUserList()[1]).toMatchObject({ userId: omar.userId, mic: 0 }));
+    expect(lena.conference.getUserList().map(({ mediaUid }) => mediaUid)).toEqual(uids);
+    expect(lena.names).not.toContain('onUserLeave');
+  });
+
+  test('a place is kept for six tries to come back; who comes later hears that it is over', async () => {
+    const [lena, omar] = [open('lena'), open('omar')];
+    const meeting = await lena.create({ invited: [omar.userId] });
+    await lena.join(meeting);
+    await omar.join(meeting, { code: meeting.conferenceSettings.participantCode });
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval', 'Date'] });
+    try {
+      const pass = async (until: () => boolean) => {
+        while (!until()) {
+          vi.advanceTimersByTime(100);
+          await new Promise((resolve) => setImmediate(resolve));
+        }
+      };
+      omar.page.isCut = true;
+      omar.page.cut();
+      await pass(() => omar.events.some(([name, attempt]) => name === 'onWsReconnecting' && attempt === 6));
+      expect(lena.list).toHaveLength(2);
+      await pass(() => lena.list.length === 1);
+      omar.page.isCut = false;
+      await pass(() => omar.names.includes('onLeaveConf'));
+      expect(omar.events.at(-1)).toEqual(['onLeaveConf', 3]);
+    } finally {
+      vi.useRealTimers();
+    }
+  });
+
+  test('a closed window is gone at once; a killed client keeps its place until its person joins again', async () => {
+    const [lena, omar, mei] = [open('lena'), open('omar'), open('mei')];
+    const meeting = await lena.create({ invited: [omar.userId, mei.userId] });
+    const { participantCode: code } = meeting.conferenceSettings;
+    await lena.join(meeting);
+    await omar.join(meeting, { code });
+    await mei.join(meeting, { code });
+    mei.page.close();
+    await soon(() => expect(lena.list).toEqual([lena.userId, omar.userId]));
+
+    const [, before] = lena.conference.getUserList();
+    const told = lena.events.length;
+    // It comes back by itself, as long as the device hasn't joined anew.
+    const again = open('omar');
+    await again.join(meeting, { code });
+    await soon(() => expect(omar.events.at(-1)).toEqual(['onStateChange', 6]));
+    await soon(() => expect(lena.names.slice(told)).toEqual(['onUserLeave', 'onUserJoin']));
+    expect(lena.list).toEqual([lena.userId, omar.userId]);
+    expect(lena.conference.getUserList()[1]!.mediaUid).not.toBe(before!.mediaUid);
+
+    // Another device of the same person has a place of its own.
+    await open('omar', { deviceId: 'phone' }).join(meeting, { code });
+    await soon(() => expect(lena.list).toEqual([lena.userId, omar.userId, omar.userId]));
+  });
+});

@@ -1,0 +1,197 @@
+import type { PageLine } from '@/platform/socket/renderer/connection';
+import type { ConferenceInfo, MeetingRequests } from '../../common/meetings';
+import type { Camera, ContentMode, Devices, MediaLogger, Views } from '../types';
+import { DONE, Meeting, UNREACHED, type Answered, type Studio } from './meeting';
+import type { Happening } from './people';
+import { ask, type HttpPoster } from './requests';
+import type { Callback, Conference, ConferenceEvents, ConfSdkInitInfo, Previewer, VideoDevice } from './types';
+
+/** Everything around the object. */
+export interface ConferenceParts extends Omit<Studio, 'camera'> {
+  line: PageLine;
+  /** The meeting server's address: `http` or `https`, without a slash at its end. */
+  server: string;
+  http: HttpPoster;
+  openDevices(): Devices;
+  openCamera(): Camera;
+  openViews(): Views;
+  report(eventId: string, label: string, body: Record<string, unknown>): void;
+  log: MediaLogger;
+}
+
+const SUCCESS = 0;
+const FAILURE = -1;
+
+const modeOf = (renderMode = 0): ContentMode => (renderMode === 0 ? 'cover' : 'contain');
+
+type Handlers = { [Name in keyof ConferenceEvents]?: (...args: ConferenceEvents[Name]) => void };
+
+/** What is known of the meetings that were created and joined in this window. */
+export interface ConferenceMemory {
+  created?: ConferenceInfo;
+  readonly joined: ConferenceInfo | undefined;
+}
+
+export function createConference(parts: ConferenceParts): { conference: Conference; memory: ConferenceMemory } {
+  const { log } = parts;
+  const handlers: Handlers = {};
+  let info: ConfSdkInitInfo | undefined;
+  let meeting: Meeting | undefined;
+  /** There from `initSdk` on: most windows have no meeting. */
+  let gear: { camera: Camera; devices: Devices; views: Views } | undefined;
+  const memory: ConferenceMemory = {
+    get joined() {
+      return meeting?.info;
+    },
+  };
+
+  /** What the page does with an answer or event is its own affair. */
+  const attempt = (call: () => void) => {
+    try {
+      call();
+    } catch (error) {
+      log.error('A handler has failed:', error);
+    }
+  };
+  const tell = (happenings: Happening[]) => {
+    for (const [name, ...args] of happenings) {
+      log.info(name);
+      const handler = handlers[name] as ((...args: unknown[]) => void) | undefined;
+      attempt(() => handler?.(...args));
+    }
+  };
+  const answer = async (answered: Answered | Promise<Answered>, callback: Callback) => {
+    const [response, happenings = []] = await answered;
+    attempt(() => callback(response));
+    tell(happenings);
+  };
+  /** Without a meeting there is nobody to ask. */
+  const inMeeting = (call: (meeting: Meeting) => Promise<Answered>, callback: Callback) =>
+    void answer(meeting ? call(meeting) : [UNREACHED], callback);
+
+  const on =
+    <Name extends keyof ConferenceEvents>(name: Name) =>
+    (handler: (...args: ConferenceEvents[Name]) => void) =>
+      void ((handlers as Record<string, unknown>)[name] = handler);
+
+  const request =
+    <Name extends keyof MeetingRequests>(name: Name) =>
+    async (content: MeetingRequests[Name][0], callback: Callback<MeetingRequests[Name][1]>) => {
+      const { http, server } = parts;
+      const response = await ask(name, content, { http, server, accessToken: info?.userInfo.accessToken ?? '' });
+      attempt(() => callback(response));
+    };
+
+  const cameras = () => gear?.devices.cameras ?? [];
+  const listCameras = (): VideoDevice[] => cameras().map(({ id, name }) => ({ deviceid: id, devicename: name }));
+  const sourceOf = (uid: string | number) => (uid === 'local' ? gear?.camera : meeting?.picture(String(uid)));
+
+  /** A camera of its own, so that a preview disturbs no meeting. */
+  let preview: Camera | undefined;
+  const previewer: Previewer = {
+    getVideoDevices: listCameras,
+    setVideoDevice(deviceId) {
+      if (!cameras().some(({ id }) => id === deviceId)) return FAILURE;
+      preview ??= parts.openCamera();
+      void preview.choose(deviceId);
+      return SUCCESS;
+    },
+    startPreview(place) {
+      if (!gear) return FAILURE;
+      preview ??= parts.openCamera();
+      gear.views.remove(preview);
+      gear.views.show(preview, place, { isMirrored: true });
+      void preview.turnOn();
+      return SUCCESS;
+    },
+    stopPreview() {
+      if (preview) gear?.views.remove(preview);
+      preview?.turnOff();
+      return SUCCESS;
+    },
+  };
+
+  const conference: Conference = {
+    initSdk(given) {
+      info = given;
+      gear ??= { camera: parts.openCamera(), devices: parts.openDevices(), views: parts.openViews() };
+    },
+    updateServiceToken(accessToken) {
+      if (info) info = { ...info, userInfo: { ...info.userInfo, accessToken } };
+      meeting?.renewToken();
+    },
+
+    getPreviewer: () => previewer,
+    getVideoDevices: listCameras,
+
+    getConferenceConfig: request('getConferenceConfig'),
+    createConference: (content, callback) =>
+      void request('createConference')(content, (response) => {
+        memory.created = response.result?.conferenceInfo ?? memory.created;
+        callback(response);
+      }),
+    getConferenceList: request('getConferenceList'),
+    checkRelations: request('checkRelations'),
+    queryConferenceInfo: request('queryConferenceInfo'),
+    queryConferenceInfoByCode: request('queryConferenceInfoByCode'),
+
+    join(params) {
+      if (!info || !gear) throw new Error('`initSdk` comes before `join`');
+      void meeting?.leave(false);
+      const { line, server, openMesh, openMicrophone } = parts;
+      const studio = { camera: gear.camera, openMesh, openMicrophone };
+      meeting = new Meeting(params.conferenceInfo.conferenceId, { line, server, studio, self: () => info!, tell });
+      void meeting.join(params);
+    },
+    leaveConference(endsForAll, callback) {
+      void answer(meeting ? meeting.leave(endsForAll) : [DONE], callback);
+      meeting = undefined;
+    },
+
+    getLocalUser: () => meeting?.self,
+    getUserList: () => meeting?.users ?? [],
+
+    mute: ({ enableMic }, callback) => inMeeting((each) => each.turn('microphone', Boolean(enableMic)), callback),
+    muteCamera: ({ enableCamera }, callback) => inMeeting((each) => each.turn('camera', Boolean(enableCamera)), callback),
+    changeNickName: (nickname, callback) => inMeeting((each) => each.request('rename', { nickname }), callback),
+    inviteParticipants: (participants, callback) =>
+      inMeeting((each) => each.request('invite', { userIds: participants.map(({ userId }) => userId) }), callback),
+
+    setVideoEncoderConfiguration(profile) {
+      gear?.camera.setProfile(profile);
+      return gear ? SUCCESS : FAILURE;
+    },
+    // Pages tell each other no names.
+    setNickname: () => undefined,
+    biReport: (eventId, stage, { properties }) => parts.report(eventId, stage, properties),
+
+    renderVideo({ uid, renderView, renderMode }) {
+      const source = sourceOf(uid);
+      if (!gear || !source) return FAILURE;
+      gear.views.show(source, renderView, { mode: modeOf(renderMode), isMirrored: source === gear.camera });
+      meeting?.wantWhole(String(uid));
+      return SUCCESS;
+    },
+    destroyRender(uid) {
+      const source = sourceOf(uid);
+      if (source) gear?.views.remove(source);
+      return SUCCESS;
+    },
+
+    onJoinConf: on('onJoinConf'),
+    onUserJoin: on('onUserJoin'),
+    onUserLeave: on('onUserLeave'),
+    onUserUpdate: on('onUserUpdate'),
+    onUserNameChange: on('onUserNameChange'),
+    onUpdateChairman: on('onUpdateChairman'),
+    onReleaseChairman: on('onReleaseChairman'),
+    onUserOffLine: on('onUserOffLine'),
+    onLeaveConf: on('onLeaveConf'),
+    onStateChange: on('onStateChange'),
+    onWsReconnecting: on('onWsReconnecting'),
+    onWsReconnected: on('onWsReconnected'),
+    onServiceTokenExpired: on('onServiceTokenExpired'),
+    onNetWorkError: on('onNetWorkError'),
+  };
+  return { conference, memory };
+}

@@ -1,0 +1,104 @@
+import type { PageLine } from '@/platform/socket/renderer/connection';
+import type { ConferenceInfo } from '../../common/meetings';
+import { openCamera } from '../camera';
+import { openDevices } from '../devices';
+import { openMesh } from '../mesh';
+import { openMicrophone } from '../microphone';
+import type { MediaLogger } from '../types';
+import { openViews } from '../views';
+import { createConference } from './conference';
+import { Constants, type ConfInfoKey } from './constants';
+import type { HttpPoster } from './requests';
+import type { Conference as ConferenceObject } from './types';
+
+export type * from '../../common/meetings';
+export type * from './types';
+export { CONF_CREATE_TYPE, JOIN_TYPE } from '../../common/meetings';
+export { Constants } from './constants';
+export { CONNECTION_STATE, DEVICE_FAILED, END_REASON, NOT_REACHED } from './types';
+
+export interface LogConfig {
+  filePath: string;
+  fileName: string;
+  /** Bytes. */
+  fileSize: number;
+  level: string;
+  backUps: number;
+}
+
+interface ModuleAccess {
+  line: PageLine;
+  /** The meeting server's address: `http` or `https`, without a slash at its end. */
+  server: string;
+  /** Usage events. */
+  report(eventId: string, label: string, body: Record<string, unknown>): void;
+  openLog(config: LogConfig): MediaLogger;
+}
+
+/** The meetings of this window; there once `connectConference` was called. */
+export let Conference: ConferenceObject;
+let access: ModuleAccess;
+let memory: ReturnType<typeof createConference>['memory'];
+let http: HttpPoster | undefined;
+let logger: MediaLogger = console;
+
+const log: MediaLogger = {
+  info: (...values) => logger.info(...values),
+  error: (...values) => logger.error(...values),
+};
+
+/** Comes before everything else, once in a window. */
+export function connectConference(given: ModuleAccess): void {
+  access = given;
+  const { line, server, report } = access;
+  const created = createConference({
+    line,
+    server,
+    report,
+    log,
+    http: {
+      post: async (...request) => {
+        if (!http) throw new Error('`setAxios` comes before any request');
+        return http.post(...request);
+      },
+    },
+    openViews,
+    openCamera: () => openCamera(log),
+    openDevices: () => openDevices(log),
+    openMicrophone: () => openMicrophone(log),
+    openMesh: (options) => openMesh({ ...options, log }),
+  });
+  Conference = created.conference;
+  memory = created.memory;
+}
+
+export function setLogConfig(config: LogConfig): void {
+  logger = access.openLog(config);
+}
+
+/** The HTTP client for requests to the meeting server. */
+export function setAxios(client: HttpPoster): void {
+  http = client;
+}
+
+/** The meeting as the server described it when it was joined or created; none before. */
+export function getConfInfo(key: ConfInfoKey): ConferenceInfo | undefined {
+  return structuredClone(memory[key]);
+}
+
+const usage = {
+  /** Records one step of what people do with a meeting. `code`: how it has ended. */
+  reportConferenceLog(stage: string, code: number | string, key: ConfInfoKey): void {
+    const info = getConfInfo(key);
+    const { MEDIA_TYPE_VIDEO, MEDIA_TYPE_VIDEO_STR, MEDIA_TYPE_AUDIO_STR, EVENT_ID } = Constants;
+    const isVideo = info?.conferenceSettings.mediaType === MEDIA_TYPE_VIDEO;
+    access.report(EVENT_ID.CONFERENCE_LOG, stage, {
+      stage,
+      errorCode: code,
+      mediaType: isVideo ? MEDIA_TYPE_VIDEO_STR : MEDIA_TYPE_AUDIO_STR,
+      confId: info?.conferenceId,
+    });
+  },
+};
+
+export const JsSdkBiReport = { getInstance: () => usage };

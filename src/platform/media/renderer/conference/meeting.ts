@@ -1,0 +1,275 @@
+import type { PageLine } from '@/platform/socket/renderer/connection';
+import { REPLACED, type LineNotice, type LineRequests, type Outcome } from '../../common/meetingLine';
+import { MEETING_CODE, type ConferenceInfo, type Flag, type UserMediaInfo } from '../../common/meetings';
+import type { Camera, Capture, Mesh, MeshOptions, Source } from '../types';
+import { MeetingLine } from './meetingLine';
+import { People, type Happening } from './people';
+import {
+  CONNECTION_STATE,
+  DEVICE_FAILED,
+  END_REASON,
+  NOT_REACHED,
+  type ConfJoinParams,
+  type ConfResponse,
+  type ConfSdkInitInfo,
+  type JoinResult,
+} from './types';
+
+/** What pages are seen and heard with. */
+export interface Studio {
+  camera: Camera;
+  openMicrophone(): Capture;
+  openMesh(options: Pick<MeshOptions, 'uid' | 'sources' | 'send'>): Mesh;
+}
+
+interface Surroundings {
+  line: PageLine;
+  server: string;
+  studio: Studio;
+  /** Asked anew for each connection: the token changes. */
+  self(): ConfSdkInitInfo;
+  tell(happenings: Happening[]): void;
+}
+
+/** How a request has ended, and what there is to tell after it. */
+export type Answered = [response: ConfResponse<never>, happenings?: Happening[]];
+
+export const DONE: ConfResponse<never> = { code: MEETING_CODE.OK, msg: '' };
+export const UNREACHED: ConfResponse<never> = { code: NOT_REACHED, msg: 'The meeting server is not reached' };
+
+const responseOf = ({ code }: Outcome): ConfResponse<never> => (code ? { code, msg: 'The meeting server refuses' } : DONE);
+const flag = (on: boolean): Flag => (on ? 1 : 0);
+
+/** One stay in a meeting, from joining until `leave` or the meeting's end. */
+export class Meeting {
+  /** There once the server has let this device in. */
+  info?: ConferenceInfo;
+  readonly #surroundings: Surroundings;
+  readonly #microphone: Capture;
+  readonly #line: MeetingLine;
+  readonly #people = new People();
+  /** From whom something comes, and from whom nothing does any more. */
+  readonly #present = new Set<string>();
+  readonly #silent = new Set<string>();
+  readonly #subscriptions: (() => void)[] = [];
+  #uid = '';
+  #mesh?: Mesh;
+  /** Calls that are switching a device, and tell of it themselves. */
+  #switching = 0;
+  #isOver = false;
+
+  constructor(conferenceId: string, surroundings: Surroundings) {
+    this.#surroundings = surroundings;
+    this.#microphone = surroundings.studio.openMicrophone();
+    const { line, server, self, tell } = surroundings;
+    const introduce = () => {
+      const { userInfo, envInfo } = self();
+      const { accessToken, deviceId, terminalType } = userInfo;
+      return { accessToken, conferenceId, deviceId, terminalType, version: envInfo.appVer, ...this.#devices };
+    };
+    this.#line = new MeetingLine(
+      { line, server, introduce },
+      {
+        notice: (notice) => tell(this.#take(notice)),
+        lost: () => tell([['onStateChange', CONNECTION_STATE.UNLINKED], ['onNetWorkError']]),
+        failed: (attempt) => tell([['onWsReconnecting', attempt]]),
+        resumed: ({ users }) => {
+          const changes = this.#connect(this.#people.replace(users));
+          this.#mesh?.resume();
+          tell([['onStateChange', CONNECTION_STATE.LINKED], ['onWsReconnected'], ...changes]);
+        },
+        refused: (code) => {
+          this.#end();
+          if (code === REPLACED) tell([['onStateChange', CONNECTION_STATE.CLOSED]]);
+          else tell([['onLeaveConf', code === MEETING_CODE.ENDED ? END_REASON.NORMAL : END_REASON.NETWORK]]);
+        },
+        tokenExpired: () => tell([['onServiceTokenExpired']]),
+      },
+    );
+  }
+
+  get users(): UserMediaInfo[] {
+    return this.#people.all;
+  }
+
+  get self(): UserMediaInfo | undefined {
+    return this.users.find(({ mediaUid }) => mediaUid === this.#uid);
+  }
+
+  /** Somebody's camera or shared screen. */
+  picture(uid: string): Source | undefined {
+    return uid === this.#uid ? this.#surroundings.studio.camera : this.#mesh?.picture(uid);
+  }
+
+  /** The picture is to come as good as its sender has it. */
+  wantWhole(uid: string): void {
+    if (uid !== this.#uid) this.#mesh?.want(uid, 'high');
+  }
+
+  async join({ enableMic, enableCamera, cameraId, code }: ConfJoinParams): Promise<void> {
+    const { studio, tell } = this.#surroundings;
+    // The devices take their time, and so does the server.
+    void studio.camera.choose(cameraId ?? undefined);
+    const devices = Promise.all([enableMic && this.#microphone.turnOn(), enableCamera && studio.camera.turnOn()]);
+    const answer = await this.#line.join(code).catch(() => undefined);
+    if (this.#isOver) return;
+    if (!answer?.result) {
+      this.#end();
+      this.#line.end();
+      tell([['onJoinConf', answer ? responseOf(answer) : UNREACHED]]);
+      return;
+    }
+    const { mediaUid, users, conferenceInfo } = answer.result;
+    this.info = conferenceInfo;
+    this.#uid = mediaUid;
+    this.#open();
+    const found = this.#connect(this.#people.replace(users));
+    tell([
+      ['onJoinConf', { ...DONE, result: this.#describe() }],
+      ['onStateChange', CONNECTION_STATE.LINKED],
+      // The others have been there before.
+      ...found.filter(([name]) => name === 'onUpdateChairman' && this.self?.role === 1),
+    ]);
+    await devices;
+    await this.#followDevices();
+  }
+
+  /** Without the server, too: it hears of it as soon as the line is back. */
+  async turn(device: 'microphone' | 'camera', on: boolean): Promise<Answered> {
+    const capture = device === 'camera' ? this.#surroundings.studio.camera : this.#microphone;
+    this.#switching++;
+    try {
+      if (!on) capture.turnOff();
+      else if (await capture.turnOn()) return [{ code: DEVICE_FAILED, msg: `No ${device} gives anything` }];
+      return await this.#tellDevices();
+    } finally {
+      this.#switching--;
+    }
+  }
+
+  async request<Name extends Exclude<keyof LineRequests, 'join'>>(
+    name: Name,
+    request: LineRequests[Name][0],
+  ): Promise<Answered> {
+    try {
+      const answer = await this.#line.request(name, request);
+      return [responseOf(answer), answer.notices?.flatMap((notice) => this.#take(notice))];
+    } catch {
+      return [UNREACHED];
+    }
+  }
+
+  renewToken(): void {
+    this.#line.renew();
+  }
+
+  /** Nothing is seen, heard or told any more, whatever the server answers. */
+  async leave(endsForAll: boolean): Promise<Answered> {
+    const answer = this.info && !this.#isOver ? this.request('leave', { endsForAll }) : undefined;
+    this.#end();
+    const [response] = (await answer) ?? [DONE];
+    this.#line.end();
+    return [response];
+  }
+
+  get #devices() {
+    return { mic: flag(this.#microphone.isOn), camera: flag(this.#surroundings.studio.camera.isOn) };
+  }
+
+  /** A device may be pulled out, or give nothing. */
+  async #followDevices(): Promise<void> {
+    if (this.#switching) return;
+    const [, happenings = []] = await this.#tellDevices();
+    this.#surroundings.tell(happenings);
+  }
+
+  async #tellDevices(): Promise<Answered> {
+    const own = this.#people.get(this.#uid);
+    const devices = this.#devices;
+    if (!own || this.#isOver || (own.mic === devices.mic && own.camera === devices.camera)) return [DONE];
+    const [response, happenings] = await this.request('media', devices);
+    if (response !== UNREACHED) return [response, happenings];
+    return [DONE, this.#people.change({ users: [{ ...own, ...devices }] })];
+  }
+
+  #open(): void {
+    const { studio, tell } = this.#surroundings;
+    const { camera } = studio;
+    const mesh = studio.openMesh({
+      uid: this.#uid,
+      sources: { microphone: this.#microphone, camera },
+      // What is lost with the line is made up for by `resume`.
+      send: (to, signal) => void this.#line.request('signal', { to, signal }).catch(() => undefined),
+    });
+    this.#mesh = mesh;
+    const follow = () => void this.#followDevices();
+    this.#subscriptions.push(
+      this.#microphone.onChange(follow),
+      camera.onChange(follow),
+      mesh.on('connected', (uid) => {
+        if (!this.#present.size) tell([['onStateChange', CONNECTION_STATE.MEDIA_LINKED]]);
+        this.#present.add(uid);
+        // Pages have taken the camera as off.
+        if (this.#silent.delete(uid)) tell([['onUserUpdate', this.users.filter(({ mediaUid }) => mediaUid === uid)]]);
+      }),
+      mesh.on('lost', (uid) => {
+        this.#present.delete(uid);
+        this.#silent.add(uid);
+        tell([['onUserOffLine', { uid: Number(uid) }]]);
+        if (!this.#present.size) tell([['onStateChange', CONNECTION_STATE.MEDIA_UNLINKED]]);
+      }),
+    );
+  }
+
+  #take(notice: LineNotice): Happening[] {
+    if ('signal' in notice) {
+      this.#mesh?.receive(notice.from, notice.signal);
+      return [];
+    }
+    if (!('ended' in notice)) return this.#connect(this.#people.change(notice));
+    this.#end();
+    this.#line.end();
+    return [['onLeaveConf', notice.ended]];
+  }
+
+  /** The mesh follows the list. */
+  #connect(happenings: Happening[]): Happening[] {
+    for (const [name, users] of happenings) {
+      if (name === 'onUserLeave') {
+        for (const { mediaUid } of users) {
+          this.#mesh?.remove(mediaUid);
+          this.#present.delete(mediaUid);
+          this.#silent.delete(mediaUid);
+        }
+      } else if (name === 'onUserJoin') {
+        for (const { mediaUid: uid, shareMediaUid: shareUid } of users)
+          if (uid !== this.#uid) this.#mesh?.add({ uid, shareUid });
+      }
+    }
+    return happenings;
+  }
+
+  #describe(): JoinResult {
+    const host = this.users.find(({ role }) => role === 1);
+    return {
+      conferenceId: this.info!.conferenceId,
+      mediaDataEncrypt: 1,
+      allShare: 1,
+      mediaProvider: 1,
+      chairmanId: host?.userId ?? '',
+      chairmanDeviceId: host?.deviceId ?? '',
+      enableMic: 1,
+      enableCamera: 1,
+      lock: 0,
+    };
+  }
+
+  #end(): void {
+    if (this.#isOver) return;
+    this.#isOver = true;
+    for (const end of this.#subscriptions) end();
+    this.#mesh?.close();
+    this.#microphone.close();
+    this.#surroundings.studio.camera.turnOff();
+  }
+}

@@ -1,0 +1,39 @@
+import { MEETING_CODE, type MeetingRequests } from '../../common/meetings';
+import { NOT_REACHED, type ConfResponse } from './types';
+
+/** Milliseconds that the server has for an answer. */
+const PATIENCE = 15_000;
+
+/** The part of the application's HTTP client that is used here. Its errors have the answer's `status`, or 0 without one. */
+export interface HttpPoster {
+  post<T>(
+    url: string,
+    body: object,
+    options: { headers: Record<string, string>; timeout: number },
+  ): Promise<{ data: T }>;
+}
+
+interface Access {
+  server: string;
+  accessToken: string;
+  http: HttpPoster;
+}
+
+/** Ends in every case with an answer. */
+export async function ask<Name extends keyof MeetingRequests>(
+  name: Name,
+  request: MeetingRequests[Name][0],
+  { server, accessToken, http }: Access,
+): Promise<ConfResponse<MeetingRequests[Name][1]>> {
+  const headers = { authorization: `Bearer ${accessToken}` };
+  try {
+    const { data } = await http.post<ConfResponse<MeetingRequests[Name][1]>>(`${server}/${name}`, request, {
+      headers,
+      timeout: PATIENCE,
+    });
+    return data.code === MEETING_CODE.OK ? data : { code: data.code, msg: data.msg };
+  } catch (error) {
+    const { status, message } = error as Error & { status?: number };
+    return { code: status || NOT_REACHED, msg: message };
+  }
+}

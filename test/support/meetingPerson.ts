@@ -1,0 +1,215 @@
+import type { Capture, Mesh, Source } from '@/platform/media/renderer/types';
+import { createConference } from '@/platform/media/renderer/conference/conference';
+import type { HttpPoster } from '@/platform/media/renderer/conference/requests';
+import type {
+  Conference,
+  ConferenceEvents,
+  ConfJoinParams,
+  ConfResponse,
+} from '@/platform/media/renderer/conference/types';
+import type { ConferenceInfo } from '@/platform/media/common/meetings';
+import { testClient, type SignedIn } from '../../service/testing';
+import { TestPage } from './testPage';
+
+/** A device without sound and picture; it gives nothing while `isBroken`. */
+class TestCapture implements Capture {
+  isOn = false;
+  isBroken = false;
+  readonly track = undefined;
+  readonly #listeners = new Set<() => void>();
+
+  onChange(listener: () => void): () => void {
+    this.#listeners.add(listener);
+    return () => this.#listeners.delete(listener);
+  }
+
+  async turnOn() {
+    this.isOn = true;
+    await Promise.resolve();
+    this.#set(!this.isBroken);
+    return this.isBroken ? ('busy' as const) : undefined;
+  }
+
+  turnOff(): void {
+    this.#set(false);
+  }
+
+  choose = async () => undefined;
+  close = () => this.turnOff();
+
+  #set(on: boolean): void {
+    this.isOn = on;
+    for (const listener of this.#listeners) listener();
+  }
+}
+
+const http: HttpPoster = {
+  async post(url, body, { headers }) {
+    const response = await fetch(url, {
+      method: 'POST',
+      headers: { ...headers, 'content-type': 'application/json' },
+      body: JSON.stringify(body),
+    });
+    if (!response.ok) throw Object.assign(new Error(response.statusText), { status: response.status });
+    return { data: await response.json() };
+  },
+};
+
+type Requests = {
+  [Name in keyof Conference]: Conference[Name] extends (
+    request: infer Request,
+    callback: (response: infer Response) => void,
+  ) => void
+    ? [Request, Response]
+    : never;
+};
+
+/** Somebody who uses the meeting client module as the pages do. In place of pictures the pages send each other greetings. */
+export class MeetingPerson {
+  readonly page = new TestPage();
+  readonly conference: Conference;
+  readonly userId: string;
+  readonly events: { [Name in keyof ConferenceEvents]: [name: Name, ...args: ConferenceEvents[Name]] }[keyof ConferenceEvents][] = [];
+  readonly camera = Object.assign(new TestCapture(), {
+    profile: { width: 640, height: 360, frameRate: 15, bitrate: 500 },
+    setProfile: () => undefined,
+  });
+  readonly microphone = new TestCapture();
+  /** From whom a greeting has come. */
+  readonly greeted: string[] = [];
+  readonly peers = new Set<string>();
+
+  constructor(address: string, { userId, accessToken }: SignedIn, { deviceId = 'pc', version = '1.0.9.300' } = {}) {
+    this.userId = userId;
+    const { conference } = createConference({
+      line: this.page.line,
+      server: testClient(address).addresses.conferenceUrl,
+      http,
+      openViews: () => ({ show: () => undefined, setMode: () => undefined, remove: () => undefined, close: () => undefined }),
+      openCamera: () => this.camera,
+      openDevices: () => ({
+        ready: Promise.resolve(),
+        cameras: [{ id: 'camera', name: 'Camera' }],
+        microphones: [],
+        speakers: [],
+        onChange: () => () => undefined,
+        close: () => undefined,
+      }),
+      openMicrophone: () => this.microphone,
+      openMesh: ({ send }) => this.#openMesh(send),
+      report: () => undefined,
+      log: { info: () => undefined, error: console.error },
+    });
+    this.conference = conference;
+    conference.initSdk({
+      userInfo: {
+        accessToken,
+        userId,
+        deviceId,
+        terminalType: 1,
+        devType: '',
+        devModel: '',
+        siteId: '7',
+        nickname: '',
+        headImg: '',
+        country: 'DE',
+      },
+      envInfo: { env: 0, appId: '', serviceId: '', appVer: version },
+    });
+    const names: (keyof ConferenceEvents)[] = [
+      'onJoinConf',
+      'onUserJoin',
+      'onUserLeave',
+      'onUserUpdate',
+      'onUserNameChange',
+      'onUpdateChairman',
+      'onReleaseChairman',
+      'onUserOffLine',
+      'onLeaveConf',
+      'onStateChange',
+      'onWsReconnecting',
+      'onWsReconnected',
+      'onServiceTokenExpired',
+    ];
+    for (const name of names) conference[name]((...args: unknown[]) => void this.events.push([name, ...args] as never));
+  }
+
+  ask<Name extends keyof Requests>(name: Name, request: Requests[Name][0]): Promise<Requests[Name][1]> {
+    return new Promise((resolve) => {
+      const call = this.conference[name] as (request: unknown, callback: (response: Requests[Name][1]) => void) => void;
+      call(request, resolve);
+    });
+  }
+
+  /** A new meeting, as its host knows it. */
+  async create({ topic = 'Tea', joinType = '2', type = 'instant', minutes = 60, start = Date.now(), invited = [] as string[] } = {}) {
+    const response = await this.ask('createConference', {
+      userId: this.userId,
+      ownerNickname: this.userId,
+      startTime: start,
+      duration: minutes,
+      chairmanId: this.userId,
+      chairmanNickname: '',
+      participants: invited.map((userId) => ({ userId, nickname: '', siteId: '7', extensions: {} })),
+      conferenceSettings: {
+        topic,
+        timeZone: 'GMT+01:00',
+        joinType: joinType as '1' | '2',
+        type: type as 'instant' | 'schedule',
+        mediaType: 0,
+        waitingRoomState: 0,
+        micState: 1,
+        cameraState: 1,
+        joinBeforeChairman: 0,
+      },
+    });
+    return response.result!.conferenceInfo;
+  }
+
+  /** The answer of `onJoinConf`. */
+  async join(
+    { conferenceId, conferenceSettings: { chairmanCode, participantCode } }: ConferenceInfo,
+    given: Partial<ConfJoinParams> = {},
+  ): Promise<ConfResponse> {
+    const from = this.events.length;
+    const code = chairmanCode ?? participantCode;
+    this.conference.join({ enableMic: 1, enableCamera: 0, code, conferenceInfo: { conferenceId }, cameraId: null, ...given });
+    for (;;) {
+      const outcome = this.events.slice(from).find(([name]) => name === 'onJoinConf');
+      if (outcome) return outcome[1] as ConfResponse;
+      await new Promise((resolve) => setTimeout(resolve, 5));
+    }
+  }
+
+  leave(endsForAll = false): Promise<ConfResponse> {
+    return this.ask('leaveConference', endsForAll);
+  }
+
+  /** User ids, in the list's order. */
+  get list(): string[] {
+    return this.conference.getUserList().map(({ userId }) => userId);
+  }
+
+  get names(): string[] {
+    return this.events.map(([name]) => name);
+  }
+
+  #openMesh(send: (uid: string, signal: string) => void): Mesh {
+    const { peers, greeted } = this;
+    peers.clear();
+    const picture: Source = { track: undefined, onChange: () => () => undefined };
+    return {
+      add({ uid }) {
+        peers.add(uid);
+        send(uid, 'hello');
+      },
+      remove: (uid) => void peers.delete(uid),
+      receive: (uid) => void (peers.has(uid) && greeted.push(uid)),
+      resume: () => undefined,
+      picture: (uid) => (peers.has(uid) ? picture : undefined),
+      want: () => undefined,
+      on: () => () => undefined,
+      close: () => peers.clear(),
+    };
+  }
+}
