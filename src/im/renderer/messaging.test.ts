@@ -442,6 +442,16 @@ test('a chat says once that it is encrypted, in front of all messages, and its c
   // A chat that begins with this line is listed with its name.
   await world.store.openConversation({ chatType: 'chat', id: bob.userId });
   await until(() => expect(world.store.conversationOf(bob.userId)).toMatchObject({ userName: 'Bob', lastMessage: '' }));
+  // One that comes after the next message isn't the last word.
+  const { id } = world.record.groups.create({ name: 'Club', managerId: ann.userId, memberIds: [world.me.id] });
+  const isLast = (text: string) => until(() => expect(world.store.conversationOf(id)?.lastMessage).toBe(text));
+  calls.queryTipStatuses = async (...args) => {
+    await isLast('hello');
+    return world.remote.queryTipStatuses(...args);
+  };
+  ann.send('hello', id, 'groupchat');
+  await until(async () => expect(await history(id)).toHaveLength(3));
+  await isLast('hello');
 });
 
 test('news about others in a group is told only to somebody who is not at the window', async () => {

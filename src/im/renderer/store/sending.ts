@@ -180,7 +180,9 @@ export function sending(list: ConversationList, chats: OpenChat, social: SocialL
       ...(date !== undefined && { msgDate: date }),
     };
     for (const window of chats.windowsOf(chat.id)) window.add(shownMessage(row));
-    const isListed = !isUnlisted && (isOnce || status === SEND_MSG_STATUS.INVITED_TIP);
+    // A message may have come while the tip was on its way.
+    const isNewest = (row.msgDate as number) >= (list.conversationOf(chat.id)?.lastMessageDate ?? 0);
+    const isListed = !isUnlisted && isNewest && (isOnce || status === SEND_MSG_STATUS.INVITED_TIP);
     if (isListed) {
       list.updateConversations([
         {
