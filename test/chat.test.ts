@@ -49,7 +49,7 @@ async function hearNotices({ main }: Client): Promise<string[]> {
   const session = await main.createCDPSession();
   await session.send('Network.enable');
   session.on('Network.webSocketFrameSent', ({ response: { payloadData } }) => {
-    if (payloadData.includes('tray-notice')) notices.push(payloadData);
+    if (/tray-notice|chat-read/.test(payloadData)) notices.push(payloadData);
   });
   return notices;
 }
@@ -82,10 +82,13 @@ test('people write to each other, read back after a restart, and find what they 
   for (const text of texts) await write(omar, text);
   await until(async () => expect(await firstConversation(first)).toEqual(['Omar Fields', expect.any(String), '44', '44']));
   expect(notices.at(-1)).toContain('Omar Fields');
+  const [path] = /\/im\/[\w/]+/.exec(notices.at(-1)!)!;
   await first.see('button', 'Messages 44');
 
   await (await first.main.waitForSelector('[role="listitem"] button'))!.press('Enter');
   await until(async () => expect((await read(first)).at(-1)).toBe('44'));
+  // By its path the tray knows the chat of its notice.
+  expect(notices.at(-1)).toMatch(new RegExp(`chat-read.*${path}"`));
   await write(first, 'an <b>answer</b>');
   await until(async () => expect((await read(omar)).at(-1)).toBe('an <b>answer</b>'));
   await first.see('button', 'Messages');
