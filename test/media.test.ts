@@ -3,9 +3,9 @@ import type { Quality } from '@/platform/media/renderer/types';
 import { type Guest, MediaRoom } from './support/mediaRoom';
 import type { TestDevices } from './support/testDevices';
 
-const RED: TestDevices = { colour: [255, 0, 0], tone: 500 };
-const BLUE: TestDevices = { colour: [0, 0, 255], tone: 1500 };
-const GREEN: TestDevices = { colour: [0, 255, 0], tone: 1000 };
+const RED = { colour: [255, 0, 0], tone: 500 } satisfies TestDevices;
+const BLUE = { colour: [0, 0, 255], tone: 1500 } satisfies TestDevices;
+const GREEN = { colour: [0, 255, 0], tone: 1000 } satisfies TestDevices;
 
 const room = new MediaRoom();
 beforeAll(() => room.open());
@@ -61,6 +61,15 @@ it('shows at once who switches off and on', async () => {
   await eventually(async () => expect([await seen(red, blue), await heard(red)]).toEqual([[BLUE.colour], [BLUE.tone]]));
 });
 
+it('shows a shared screen beside the camera', async () => {
+  const [red, blue] = (await meet(RED, BLUE)) as [Guest, Guest];
+  await eventually(async () => expect(await seen(red, blue)).toEqual([BLUE.colour]));
+  await blue.page.evaluate(() => media.screen.share('lime'));
+  const screen = { ...blue, uid: blue.shareUid };
+  await eventually(async () => expect(await seen(red, blue, screen)).toEqual([BLUE.colour, GREEN.colour]));
+  expect(await events(red)).toContainEqual(['size', blue.shareUid, 320, 180]);
+});
+
 it('sends each viewer a small picture, a large one, or none', async () => {
   const [red, blue, green] = (await meet(RED, BLUE, GREEN)) as [Guest, Guest, Guest];
   const want = (quality: Quality) => red.page.evaluate((uid, wanted) => media.mesh.want(uid, wanted), blue.uid, quality);
@@ -71,6 +80,11 @@ it('sends each viewer a small picture, a large one, or none', async () => {
   await want('high');
   await eventually(async () => expect((await sizes(red)).at(-1)).toEqual(size(640, 360)));
   expect(await sizes(green)).toEqual([size(320, 180)]);
+
+  const large = { width: 1280, height: 720, frameRate: 15, bitrate: 1130 };
+  await blue.page.evaluate((profile) => media.camera.setProfile(profile), large);
+  await eventually(async () => expect((await sizes(red)).at(-1)).toEqual(size(1280, 720)));
+  await eventually(async () => expect((await sizes(green)).at(-1)).toEqual(size(320, 180)));
 
   const received = () => red.page.evaluate((uid) => media.picturesOf(uid), blue.uid);
   await want('none');
@@ -111,4 +125,65 @@ it('tells when nothing comes any more, and is back by itself', async () => {
   room.freeze(blue, false);
   await eventually(async () => expect((await events(red)).at(-1)).toEqual(['connected', blue.uid]));
   await eventually(async () => expect(await heard(red)).toEqual([BLUE.tone]));
+});
+
+it('leaves sound to those whose camera is missing or busy', async () => {
+  const red = await room.enter({ tone: RED.tone });
+  const blue = await room.enter(BLUE);
+  await blue.page.evaluate(() => {
+    const { mediaDevices } = navigator;
+    const open = mediaDevices.getUserMedia.bind(mediaDevices);
+    mediaDevices.getUserMedia = (wanted) => (wanted?.video ? Promise.reject(new DOMException('', 'NotReadableError')) : open(wanted));
+  });
+  const turnOn = ({ page }: Guest) => page.evaluate(() => Promise.all([media.camera.turnOn(), media.microphone.turnOn()]));
+  expect([await turnOn(red), await turnOn(blue)]).toEqual([['missing', null], ['busy', null]]);
+  expect(await red.page.evaluate(() => media.devices.cameras)).toEqual([]);
+  await room.join(red);
+  await room.join(blue);
+  await eventually(async () => expect([await heard(red), await heard(blue)]).toEqual([[BLUE.tone], [RED.tone]]));
+  expect(await seen(red, blue)).toEqual([null]);
+});
+
+it('holds one device open, or none, however fast people switch', async () => {
+  const { page } = await room.enter(RED);
+  await page.evaluate(() => {
+    const { mediaDevices } = navigator;
+    const open = mediaDevices.getUserMedia.bind(mediaDevices);
+    const tracks = ((window as unknown as { tracks: MediaStreamTrack[] }).tracks = []) as MediaStreamTrack[];
+    mediaDevices.getUserMedia = async (wanted) => {
+      const stream = await open(wanted);
+      tracks.push(...stream.getTracks());
+      return stream;
+    };
+  });
+  const open = () =>
+    page.evaluate(() => {
+      const { tracks } = window as unknown as { tracks: MediaStreamTrack[] };
+      return [tracks.filter(({ readyState }) => readyState === 'live').length, media.camera.track?.readyState];
+    });
+
+  await page.evaluate(async () => {
+    await media.devices.ready;
+    const first = media.camera.turnOn();
+    media.camera.turnOff();
+    const second = media.camera.turnOn();
+    const third = media.camera.choose(media.devices.cameras[0]!.id);
+    await Promise.all([first, second, third]);
+  });
+  expect(await open()).toEqual([1, 'live']);
+
+  // As when it is pulled out; there is still one.
+  await page.evaluate(() => {
+    const { track } = media.camera;
+    track!.stop();
+    track!.dispatchEvent(new Event('ended'));
+  });
+  await eventually(async () => expect(await open()).toEqual([1, 'live']));
+
+  await page.evaluate(async () => {
+    const opening = media.camera.choose(undefined);
+    media.camera.turnOff();
+    await opening;
+  });
+  expect(await open()).toEqual([0, null]);
 });

@@ -23,11 +23,34 @@ export const camera = openCamera(console);
 export const microphone = openMicrophone(console);
 export const views = openViews();
 export let mesh: Mesh;
+
+/** A shared screen of one colour. */
+class Screen implements Source {
+  track: MediaStreamTrack | undefined;
+  #changed = () => {};
+
+  onChange(listener: () => void) {
+    const before = this.#changed;
+    this.#changed = () => (before(), listener());
+    return () => {};
+  }
+
+  share(colour: string): void {
+    const canvas = Object.assign(document.createElement('canvas'), { width: 1920, height: 1080 });
+    const context = canvas.getContext('2d')!;
+    context.fillStyle = colour;
+    setInterval(() => context.fillRect(0, 0, 1920, 1080), 100);
+    [this.track] = canvas.captureStream().getTracks();
+    this.#changed();
+  }
+}
+export const screen = new Screen();
+
 /** What the mesh has told, with the events' names. */
 export const events: unknown[][] = [];
 
 export function join({ uid }: Peer): void {
-  mesh = openMesh({ uid, sources: { microphone, camera }, send: relay, log: console });
+  mesh = openMesh({ uid, sources: { microphone, camera, screen }, send: relay, log: console });
   for (const event of ['size', 'went', 'lost', 'connected'] satisfies (keyof MeshEvents)[]) {
     mesh.on(event, (...args: unknown[]) => events.push([event, ...args]));
   }

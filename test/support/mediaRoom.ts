@@ -49,7 +49,7 @@ export class MediaRoom {
   }
 
   /** A page of a browser with these devices, which nobody knows yet. */
-  async enter(devices?: TestDevices, ...switches: string[]): Promise<Guest> {
+  async enter(devices: TestDevices): Promise<Guest> {
     const number = ++this.#entered;
     const browser = await launch({
       executablePath: findBrowser(),
@@ -58,8 +58,7 @@ export class MediaRoom {
         '--mute-audio',
         '--use-fake-ui-for-media-stream',
         '--allow-loopback-in-peer-connection',
-        ...(devices ? testDevices(this.#folder, devices) : []),
-        ...switches,
+        ...testDevices(this.#folder, devices),
       ],
     });
     this.#browsers.push(browser);

@@ -1,19 +1,20 @@
 import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { findBrowser } from '@/platform/runtime/main';
 
 export interface TestDevices {
-  /** What the camera shows: red, green and blue, from 0 to 255. */
-  colour: readonly [number, number, number];
+  /** What the camera shows: red, green and blue, from 0 to 255. Without it there is no camera. */
+  colour?: [red: number, green: number, blue: number];
   /** What the microphone hums, in whole hertz. */
   tone: number;
 }
 
-const WIDTH = 640;
-const HEIGHT = 360;
+const WIDTH = 1280;
+const HEIGHT = 720;
 const SAMPLES = 48_000;
 
 /** One picture, which the browser repeats. */
-function camera([red, green, blue]: TestDevices['colour']): Buffer {
+function camera([red, green, blue]: NonNullable<TestDevices['colour']>): Buffer {
   const brightness = 0.299 * red + 0.587 * green + 0.114 * blue;
   const part = (size: number, value: number) => Buffer.alloc(size, Math.min(255, Math.round(value)));
   return Buffer.concat([
@@ -44,13 +45,21 @@ function microphone(tone: number): Buffer {
 
 /** Switches for a browser with a camera and a microphone that others can tell apart. Their files go into the folder. */
 export function testDevices(folder: string, { colour, tone }: TestDevices): string[] {
-  const picture = join(folder, `${colour.join('-')}.y4m`);
   const sound = join(folder, `${tone}.wav`);
-  writeFileSync(picture, camera(colour));
   writeFileSync(sound, microphone(tone));
-  return [
-    '--use-fake-device-for-media-stream',
-    `--use-file-for-fake-video-capture=${picture}`,
-    `--use-file-for-fake-audio-capture=${sound}`,
-  ];
+  const switches = [`--use-fake-device-for-media-stream=device-count=${colour ? 1 : 0}`, `--use-file-for-fake-audio-capture=${sound}`];
+  if (colour) {
+    const picture = join(folder, `${colour.join('-')}.y4m`);
+    writeFileSync(picture, camera(colour));
+    switches.push(`--use-file-for-fake-video-capture=${picture}`);
+  }
+  return switches;
+}
+
+/** A program that opens the client's browser with these devices, for `ORVANE_BROWSER`. */
+export function testBrowser(folder: string, devices: TestDevices): string {
+  const program = join(folder, `browser-${devices.tone}`);
+  const quoted = [findBrowser()!, ...testDevices(folder, devices)].map((part) => `'${part}'`);
+  writeFileSync(program, `#!/bin/sh\nexec ${quoted.join(' ')} "$@"\n`, { mode: 0o755 });
+  return program;
 }

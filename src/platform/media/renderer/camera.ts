@@ -6,12 +6,14 @@ class DeviceCamera extends DeviceCapture implements Camera {
 
   setProfile(profile: VideoProfile): void {
     this.profile = profile;
-    if (this.track) {
-      this.track.applyConstraints(this.constraints()).catch((error) => this.log.error('The camera keeps its size:', error));
-      this.changed();
-    } else {
+    if (!this.track) {
       void this.renew();
+      return;
     }
+    this.track
+      .applyConstraints(this.constraints())
+      .catch((error) => this.log.error('The camera keeps its size:', error))
+      .finally(() => this.changed());
   }
 
   protected constraints(): MediaTrackConstraints {

@@ -1,7 +1,6 @@
-export interface MediaLogger {
-  info(...values: unknown[]): void;
-  error(...values: unknown[]): void;
-}
+import { openCamera } from './camera';
+import type { CaptureFailure, MediaLogger } from './types';
+import { openViews } from './views';
 
 export interface LiveCastInitInfo {
   logger: MediaLogger;
@@ -18,50 +17,46 @@ export interface BeautyOptions {
 /** What `startPreview` answers; any other number is another failure. */
 export const PREVIEW = { SHOWN: 0, STOPPED: 1, FAILED: 2, BUSY: 160, NO_CAMERA: 400 } as const;
 
-const FAILURES: Record<string, number> = {
-  NotFoundError: PREVIEW.NO_CAMERA,
-  NotReadableError: PREVIEW.BUSY,
-};
+const FAILURES: Partial<Record<CaptureFailure, number>> = { missing: PREVIEW.NO_CAMERA, busy: PREVIEW.BUSY };
 
-const stop = (stream: MediaStream | null) => stream?.getTracks().forEach((track) => track.stop());
+const PROFILE = { width: 1280, height: 720, frameRate: 30, bitrate: 1130 };
 
 class LiveCast {
-  private readonly video = document.createElement('video');
-  private isWanted = false;
+  readonly #camera;
+  readonly #views = openViews();
+  /** Carries the effect, which isn't for whatever else stands in the place. */
+  readonly #frame = document.createElement('div');
 
-  constructor(private readonly logger: MediaLogger) {
-    Object.assign(this.video, { autoplay: true, muted: true, playsInline: true });
+  constructor(logger: MediaLogger) {
+    this.#camera = openCamera(logger);
+    this.#camera.setProfile(PROFILE);
+    Object.assign(this.#frame.style, { width: '100%', height: '100%' });
     // People know themselves from the mirror.
-    this.video.style.transform = 'scaleX(-1)';
+    this.#views.show(this.#camera, this.#frame, { isMirrored: true });
   }
 
   async startPreview(place: HTMLElement): Promise<number> {
-    this.isWanted = true;
-    try {
-      const stream = await navigator.mediaDevices.getUserMedia({ video: { width: 1280, height: 720 } });
-      if (!this.isWanted) {
-        stop(stream);
-        return PREVIEW.STOPPED;
-      }
-      this.video.srcObject = stream;
-      place.append(this.video);
-      return PREVIEW.SHOWN;
-    } catch (error) {
-      this.logger.error('The camera gives no picture:', error);
-      return FAILURES[(error as Error).name] ?? PREVIEW.FAILED;
-    }
+    const failure = await this.#camera.turnOn();
+    if (failure) return FAILURES[failure] ?? PREVIEW.FAILED;
+    if (!this.#camera.isOn) return PREVIEW.STOPPED;
+    place.append(this.#frame);
+    return PREVIEW.SHOWN;
   }
 
   stopPreview(): void {
-    this.isWanted = false;
-    stop(this.video.srcObject as MediaStream | null);
-    this.video.srcObject = null;
-    this.video.remove();
+    this.#camera.turnOff();
+    this.#frame.remove();
   }
 
   setBeautyEffectOption(on: boolean, { lighteningLevel, smoothnessLevel, rednessLevel }: BeautyOptions): void {
     const light = `brightness(${1 + lighteningLevel / 3}) saturate(${1 + rednessLevel})`;
-    this.video.style.filter = on ? `${light} blur(${2 * smoothnessLevel}px)` : '';
+    this.#frame.style.filter = on ? `${light} blur(${2 * smoothnessLevel}px)` : '';
+  }
+
+  close(): void {
+    this.stopPreview();
+    this.#camera.close();
+    this.#views.close();
   }
 }
 
@@ -89,7 +84,7 @@ export const livecastRtc = {
   },
 
   release(): void {
-    current?.stopPreview();
+    current?.close();
     current = undefined;
   },
 };

@@ -8,7 +8,7 @@ interface View {
 function addView(source: Source, place: HTMLElement): View {
   const video = document.createElement('video');
   Object.assign(video, { autoplay: true, muted: true, playsInline: true });
-  Object.assign(video.style, { width: '100%', height: '100%' });
+  Object.assign(video.style, { display: 'block', width: '100%', height: '100%' });
   let shown: MediaStreamTrack | undefined;
   const follow = () => {
     if (shown === source.track) return;

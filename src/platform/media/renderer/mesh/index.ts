@@ -41,7 +41,7 @@ export function openMesh({ uid: own, send, ...options }: MeshOptions): Mesh {
 
   return {
     add({ uid, shareUid }) {
-      remove(uid);
+      if (members.has(uid)) return;
       const pictures = [pictureOf(uid), pictureOf(shareUid)] as const;
       const link = new Link({
         ...options,
