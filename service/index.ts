@@ -10,6 +10,9 @@ import { Control, controlServer } from './control';
 import { Faults } from './control/faults';
 import { imServer } from './im';
 import { logServer } from './logs';
+import { mtsServer } from './mts';
+import { FileControl } from './mts/control';
+import { StoredFiles } from './mts/storedFiles';
 import { pageAssets } from './pages/page';
 import { presence, type Patience } from './presence';
 import { Received, receivedServer } from './received';
@@ -48,7 +51,9 @@ export async function startService(options: ServiceOptions = {}): Promise<Servic
   const received = new Received(record.database);
   const releases = new Releases();
   const conference = ordinaryOptions();
-  const control = new Control({ record, faults, received, releases, conference });
+  const files = new StoredFiles(record.database, dataDir);
+  const fileControl = new FileControl(files);
+  const control = new Control({ record, faults, received, releases, conference, mts: fileControl });
   let address = '';
   const context: ServiceContext = {
     record,
@@ -79,6 +84,7 @@ export async function startService(options: ServiceOptions = {}): Promise<Servic
     servers.register(receivedServer(received));
     servers.register(imServer(context), { prefix: PREFIX.im });
     servers.register(snsServer(context), { prefix: PREFIX.sns });
+    servers.register(mtsServer(context, files, fileControl), { prefix: PREFIX.mts });
     servers.register(toolletServer(context), { prefix: PREFIX.classroom });
     servers.register(conferenceServer(context, conference), { prefix: PREFIX.conference });
     // The classroom's host answers the client API too.

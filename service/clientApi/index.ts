@@ -1,5 +1,6 @@
-import type { FastifyPluginCallback, FastifyRequest } from 'fastify';
+import type { FastifyPluginCallback } from 'fastify';
 import type { ServiceContext } from '../context';
+import { acceptFileForms } from '../forms';
 import { agreementMethods } from './agreements';
 import { Call, Refusal, wrongRequest, type Method } from './call';
 import { RESULT } from './codes';
@@ -31,16 +32,7 @@ export function clientApi(context: ServiceContext): FastifyPluginCallback {
       { parseAs: 'string' },
       async (_request: unknown, body: string) => new URLSearchParams(body),
     );
-    app.addContentTypeParser(
-      'multipart/form-data',
-      { parseAs: 'buffer', bodyLimit: LARGEST_UPLOAD },
-      async ({ headers }: FastifyRequest, body: Buffer) =>
-        new Response(new Uint8Array(body), { headers: { 'content-type': headers['content-type']! } })
-          .formData()
-          .catch(() => {
-            throw Object.assign(new Error('The multipart form is broken'), { statusCode: 400 });
-          }),
-    );
+    acceptFileForms(app, LARGEST_UPLOAD);
 
     app.post<{ Body: URLSearchParams | FormData }>('/teamspace/api/clientApi', async ({ body }) => {
       try {

@@ -1,5 +1,6 @@
 import type { FastifyPluginCallback } from 'fastify';
 import type { ConferenceOptions } from '../conference';
+import type { FileControl } from '../mts/control';
 import type { Account, SharedRecord } from '../record';
 import type { Received, ReceivedEntry, ReceivedKind } from '../received';
 import type { NewRelease, Releases } from '../updates';
@@ -13,17 +14,20 @@ interface Parts {
   received: Received;
   releases: Releases;
   conference: ConferenceOptions;
+  mts: FileControl;
 }
 
 /** What tests can make happen. People are named by user id or by the name they sign in with. */
 export class Control {
+  readonly mts: FileControl;
   readonly #record: SharedRecord;
   readonly #faults: Faults;
   readonly #received: Received;
   readonly #releases: Releases;
   readonly #conference: ConferenceOptions;
 
-  constructor({ record, faults, received, releases, conference }: Parts) {
+  constructor({ record, faults, received, releases, conference, mts }: Parts) {
+    this.mts = mts;
     this.#record = record;
     this.#faults = faults;
     this.#received = received;
@@ -102,18 +106,25 @@ export class Control {
   }
 }
 
-/** POST /control/ and the method's name, with a JSON list of its arguments. */
+type Method = (...args: unknown[]) => unknown;
+
+function methodsOf(part: object, prefix = ''): [string, Method][] {
+  const names = Object.getOwnPropertyNames(Object.getPrototypeOf(part)).filter((name) => name !== 'constructor');
+  return names.map((name) => [prefix + name, (part as Record<string, Method>)[name]!.bind(part)]);
+}
+
+/** POST /control/ and the method's name, such as "ban" or "mts.expireFiles", with a JSON list of its arguments. */
 export function controlServer(control: Control): FastifyPluginCallback {
-  const methods = new Set(Object.getOwnPropertyNames(Control.prototype).filter((name) => name !== 'constructor'));
+  const methods = new Map([...methodsOf(control), ...methodsOf(control.mts, 'mts.')]);
   return (app, _options, done) => {
     app.post<{ Params: { method: string }; Body: unknown[] }>(
       '/:method',
       { schema: { body: { type: 'array' } } },
-      async ({ params: { method }, body }, reply) => {
-        if (!methods.has(method)) return reply.code(404).send({ error: `No control "${method}"` });
+      async ({ params, body }, reply) => {
+        const method = methods.get(params.method);
+        if (!method) return reply.code(404).send({ error: `No control "${params.method}"` });
         try {
-          const call = control[method as keyof Control] as (...args: unknown[]) => unknown;
-          return (await call.apply(control, body)) ?? {};
+          return (await method(...body)) ?? {};
         } catch (error) {
           return reply.code(400).send({ error: (error as Error).message });
         }

@@ -22,6 +22,8 @@ import { Session } from './session';
 
 const VERSION = '1.0.0';
 const TAG = 'ModuleHandler';
+/** Files are not encrypted in its groups, nor between two people who both live there. */
+const PLAIN_COUNTRY = 'CN';
 const NOT_SENT: AnswerOf<'send'> = { result: SEND_RESULT.REFUSED, seq: 0 };
 
 let pageLine: PageLine | undefined;
@@ -120,9 +122,9 @@ export class ModuleHandler {
   }
 
   /** Answers with `encryptStatusCallback`, then reads what came of the conversation before its key was there. */
-  initConversation(chatType: ChatType, id: string, country?: string): void;
-  initConversation(chatType: ChatType, id: string): void {
-    const encryptStatus = Boolean(this.#options.needEncrypt);
+  initConversation(chatType: ChatType, id: string, country?: string): void {
+    const isPlain = country === PLAIN_COUNTRY && (chatType === 'groupchat' || this.#account?.serCountry === PLAIN_COUNTRY);
+    const encryptStatus = Boolean(this.#options.needEncrypt) && !isPlain;
     this.#cipherStatus = encryptStatus;
     this.#later(() => this.#options.encryptStatusCallback?.({ id, encryptStatus }));
     const { cipher, session } = this.#login ?? {};

@@ -1,0 +1,126 @@
+import { createHash, randomUUID } from 'node:crypto';
+import type { FastifyPluginCallback, FastifyReply, FastifyRequest } from 'fastify';
+import type { ServiceContext } from '../context';
+import { acceptFileForms } from '../forms';
+import { holderOfMCode } from '../im';
+import type { Holder } from '../record';
+import { MTS_CODE, MtsRefusal } from './codes';
+import type { FileControl } from './control';
+import type { StoredFile, StoredFiles } from './storedFiles';
+
+/** Clients send files below 10 MB; an encrypted one and its form are a little larger. */
+const LARGEST_UPLOAD = 11 * 1024 * 1024;
+
+const COOKIE = 'MTSSESSION';
+
+type Query = Partial<Record<string, string>>;
+type Asked = FastifyRequest<{ Querystring: Query }>;
+
+/** The media transfer server: keeps the files of chats for those who are in them. */
+export function mtsServer(context: ServiceContext, files: StoredFiles, control: FileControl): FastifyPluginCallback {
+  const { accounts, changes, groups, sessions } = context.record;
+  /** Of this run only: clients sign in before each transfer. */
+  const holders = new Map<string, Holder>();
+  changes.on('sessionEnded', ({ session }) => {
+    for (const [id, holder] of holders) if (holder.session === session) holders.delete(id);
+  });
+
+  /** Who asks: the holder of the M-code, and of the cookie where one is needed. */
+  function userOf({ headers, query }: Asked, mcode = '', needsCookie = true): string {
+    const userId = holderOfMCode(context.record, mcode);
+    const cookie = new RegExp(`${COOKIE}=([\\w-]+)`).exec(headers.cookie ?? '')?.[1] ?? '';
+    const isSignedIn = !needsCookie || holders.get(cookie)?.userId === userId;
+    if (!userId || userId !== query.userid || !isSignedIn) throw new MtsRefusal(MTS_CODE.NOT_SIGNED_IN);
+    return userId;
+  }
+
+  function mayRead(userId: string, { senderId, receiverId, isGroup }: StoredFile): boolean {
+    return userId === senderId || (isGroup ? groups.hadMember(receiverId, userId) : userId === receiverId);
+  }
+
+  /** A file that isn't there and one of other people look the same. */
+  function fileFor(userId: string, id = ''): StoredFile {
+    const file = files.get(id);
+    if (!file || !mayRead(userId, file)) throw new MtsRefusal(MTS_CODE.NOT_THERE);
+    if (file.expired) throw new MtsRefusal(MTS_CODE.EXPIRED);
+    return file;
+  }
+
+  async function store(request: Asked, form: FormData): Promise<object> {
+    const text = (name: string) => {
+      const value = form.get(name);
+      return typeof value === 'string' ? value : '';
+    };
+    const senderId = userOf(request, text('mcode'));
+    const groupId = text('groupID');
+    const receiverId = groupId || text('uID');
+    const isKnown = groupId ? groups.hasMember(groupId, senderId) : accounts.get(receiverId);
+    const file = form.get('file');
+    if (!isKnown || !file || typeof file === 'string') throw new MtsRefusal(MTS_CODE.WRONG_PARAMETER);
+    const content = new Uint8Array(await file.arrayBuffer());
+    if (!content.length || createHash('sha256').update(content).digest('hex') !== text('signature')) {
+      throw new MtsRefusal(MTS_CODE.INVALID_FILE);
+    }
+    const isEncrypted = text('encryptFlag') === 'true';
+    const mid = await files.add({ senderId, receiverId, isGroup: Boolean(groupId), isEncrypted }, content);
+    const url = `${context.addresses.mtsServerUrl}/files/${mid}`;
+    return { res: MTS_CODE.OK, mid, url, forwardUrl: url };
+  }
+
+  function review({ id, isGroup, isEncrypted }: StoredFile): number {
+    if (!isGroup || isEncrypted) return MTS_CODE.OK;
+    if (control.reviewed === 'refused') return MTS_CODE.REVIEW_REFUSED;
+    const isPending = files.askedBefore(id) === 0 || control.reviewed === 'held';
+    return isPending ? MTS_CODE.REVIEW_PENDING : MTS_CODE.OK;
+  }
+
+  /** Answers with what the work gives, or with the code that ended it. */
+  async function answer(work: () => object | Promise<object>): Promise<object> {
+    try {
+      return await work();
+    } catch (error) {
+      if (!(error instanceof MtsRefusal)) throw error;
+      return { res: error.code };
+    }
+  }
+
+  return (app, _options, done) => {
+    acceptFileForms(app, LARGEST_UPLOAD);
+    app.addHook('onClose', () => files.close());
+
+    app.post('/login', (request: Asked, reply: FastifyReply) => {
+      const { access_token: token } = Object(request.body) as Record<string, unknown>;
+      const holder = typeof token === 'string' ? sessions.tokenHolder(token) : undefined;
+      if (!holder || holder.userId !== request.query.userid) return reply.send({ errcode: MTS_CODE.NOT_SIGNED_IN });
+      const id = randomUUID();
+      holders.set(id, holder);
+      return reply.header('set-cookie', `${COOKIE}=${id}; Path=/; HttpOnly`).send({ errcode: MTS_CODE.OK });
+    });
+
+    app.post('/v2/upload', (request: Asked) =>
+      answer(() => {
+        if (!(request.body instanceof FormData)) throw new MtsRefusal(MTS_CODE.WRONG_PARAMETER);
+        return store(request, request.body);
+      }),
+    );
+
+    // `op` "ps" asks for a smaller picture; this server has none.
+    app.get<{ Params: { id: string }; Querystring: Query }>('/files/:id', async (request, reply) => {
+      try {
+        const { id, size } = fileFor(userOf(request, request.query.mcode), request.params.id);
+        return await reply.type('application/octet-stream').header('content-length', size).send(await files.read(id));
+      } catch (error) {
+        if (!(error instanceof MtsRefusal)) throw error;
+        return reply.header('x-him-errno', error.code).send();
+      }
+    });
+
+    app.get('/queryFileStatus', (request: Asked) =>
+      answer(() => {
+        const { mcode, mid } = request.query;
+        return { res: review(fileFor(userOf(request, mcode, false), mid)) };
+      }),
+    );
+    done();
+  };
+}
