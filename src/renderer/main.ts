@@ -8,9 +8,14 @@ import { connect } from '@/platform/runtime/renderer';
  */
 async function start(): Promise<void> {
   const code = import('./window');
+  // In every window English stands in for the texts that its language lacks.
+  void import('@/langs/en_US.json');
   const page = await connect();
   fixSysConfig(page.handed.sysConfig as SysConfig);
-  await (await code).startWindow(page);
+  await (await code).startWindow(page, firstPage);
 }
+
+/** What the main window begins with. Named here, it is fetched together with this file. */
+const firstPage = () => Promise.all([import('./login'), import('./pages/LandingPage.vue')]);
 
 void start();

@@ -35,9 +35,8 @@ import './styles/kit-rtl.css';
 const logger = scopedLogger('renderer-index');
 
 /** The start of every window's page, from the first connection to the mounted root view. */
-export async function startWindow(page: PageRuntime): Promise<void> {
-  // Fetched while the window gets its settings and texts.
-  const mainCode = page.kind === WINDOW_KIND.MAIN && Promise.all([import('./login'), import('./pages/LandingPage.vue')]);
+export async function startWindow(page: PageRuntime, firstPage: () => Promise<[typeof import('./login'), ...unknown[]]>): Promise<void> {
+  const mainCode = page.kind === WINDOW_KIND.MAIN && firstPage();
   startFramework(page);
   logger.info('Start Renderer: ', new Date());
   logger.info('Current Loaction Hash: ', location.hash);
@@ -59,7 +58,11 @@ export async function startWindow(page: PageRuntime): Promise<void> {
   if (page.kind !== WINDOW_KIND.MAIN) await loadModules(registry);
   const view = createApp(App).use(store).use(router).provide(REGISTRY, registry);
   installEventHandlers(page, registry);
-  if (mainCode) (await mainCode)[0].startLogin(page, registry);
+  if (mainCode) {
+    (await mainCode)[0].startLogin(page, registry);
+    // Painted at once with its first page, the window is ready sooner than piece by piece.
+    await router.isReady().catch(() => undefined);
+  }
   view.mount('#app');
   logger.info('Renderer Ready: ', new Date());
 }
