@@ -1,17 +1,8 @@
 import type { ServiceContext } from '../context';
 import type { Account, Holder } from '../record';
+import { Refusal } from '../refusal';
 import { RESULT } from './codes';
 import { readSign, type Sign } from './sign';
-
-/** Ends a request with a result code other than 0. */
-export class Refusal extends Error {
-  readonly code: number;
-
-  constructor(code: number, description: string) {
-    super(description);
-    this.code = code;
-  }
-}
 
 export const wrongRequest = (description: string) => new Refusal(RESULT.wrongRequest, description);
 

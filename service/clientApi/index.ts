@@ -1,8 +1,9 @@
 import type { FastifyPluginCallback } from 'fastify';
 import type { ServiceContext } from '../context';
 import { acceptFileForms } from '../forms';
+import { Refusal } from '../refusal';
 import { agreementMethods } from './agreements';
-import { Call, Refusal, wrongRequest, type Method } from './call';
+import { Call, wrongRequest, type Method } from './call';
 import { RESULT } from './codes';
 import { configurationMethods } from './configuration';
 import { profileMethods } from './profile';

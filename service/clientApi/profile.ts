@@ -1,7 +1,8 @@
 import { portraitAddress } from '../account/portrait';
 import type { ServiceContext } from '../context';
 import type { Account } from '../record';
-import { Refusal, wrongRequest, type Method } from './call';
+import { Refusal } from '../refusal';
+import { wrongRequest, type Method } from './call';
 import { RESULT } from './codes';
 import { hasRefusedWords, isNickname } from './nickname';
 

@@ -1,6 +1,7 @@
 import type { ServiceContext } from '../context';
 import { siteOf, type Account } from '../record';
-import { Refusal, wrongRequest, type Method } from './call';
+import { Refusal } from '../refusal';
+import { wrongRequest, type Method } from './call';
 import { LOGIN_STATE, RESULT } from './codes';
 import { writeSign } from './sign';
 

@@ -1,17 +1,8 @@
 import type { ServiceContext } from '../context';
 import type { Account, Group, Page, PageRequest } from '../record';
 import { PAGE_SIZE } from '../record/page';
+import { Refusal } from '../refusal';
 import { RESULT } from './codes';
-
-/** Ends a request with a result code other than 0. */
-export class Refusal extends Error {
-  readonly code: number;
-
-  constructor(code: number, description: string) {
-    super(description);
-    this.code = code;
-  }
-}
 
 /** Answers one operation with the members of its reply record. */
 export type Operation = (call: Call) => object;

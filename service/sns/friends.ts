@@ -1,7 +1,8 @@
 import { hasRefusedWords } from '../clientApi/nickname';
 import type { Account } from '../record';
 import { PAGE_SIZE } from '../record/page';
-import { Refusal, toId, wrongRequest, type Call, type Operation } from './call';
+import { Refusal } from '../refusal';
+import { toId, wrongRequest, type Call, type Operation } from './call';
 import { RESULT } from './codes';
 import type { FriendRequests } from './friendRequests';
 import { publicInfo } from './users';

@@ -1,6 +1,7 @@
 import { hasRefusedWords } from '../clientApi/nickname';
 import type { Group, Member } from '../record';
-import { Refusal, toId, wrongRequest, type Call, type Operation } from './call';
+import { Refusal } from '../refusal';
+import { toId, wrongRequest, type Call, type Operation } from './call';
 import { RESULT } from './codes';
 import { publicInfo } from './users';
 

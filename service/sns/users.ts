@@ -1,6 +1,7 @@
 import { portraitAddress } from '../account/portrait';
 import type { Account } from '../record';
-import { toId, Refusal, wrongRequest, type Call, type Operation } from './call';
+import { Refusal } from '../refusal';
+import { toId, wrongRequest, type Call, type Operation } from './call';
 import { RESULT } from './codes';
 
 const LARGEST_LOOKUP = 10;

@@ -1,0 +1,9 @@
+/** Ends a request with a result code other than 0. */
+export class Refusal extends Error {
+  readonly code: number;
+
+  constructor(code: number, description: string) {
+    super(description);
+    this.code = code;
+  }
+}
