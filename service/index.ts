@@ -3,6 +3,9 @@ import fastify from 'fastify';
 import { accountServer } from './account';
 import { DEFAULT_PORT, HEALTH_PATH, PREFIX, SERVICE_NAME, serviceAddresses } from './addresses';
 import { analyticsServer } from './analytics';
+import { classroomServer } from './classroom';
+import { ClassroomControl } from './classroom/control';
+import { School } from './classroom/school';
 import { clientApi } from './clientApi';
 import type { ServiceContext } from './context';
 import { conferenceServer, ordinaryOptions } from './conference';
@@ -53,7 +56,16 @@ export async function startService(options: ServiceOptions = {}): Promise<Servic
   const conference = ordinaryOptions();
   const files = new StoredFiles(record.database, dataDir);
   const fileControl = new FileControl(files);
-  const control = new Control({ record, faults, received, releases, conference, mts: fileControl });
+  const school = new School(record);
+  const control = new Control({
+    record,
+    faults,
+    received,
+    releases,
+    conference,
+    mts: fileControl,
+    classroom: new ClassroomControl(record, school),
+  });
   let address = '';
   const context: ServiceContext = {
     record,
@@ -85,6 +97,7 @@ export async function startService(options: ServiceOptions = {}): Promise<Servic
     servers.register(imServer(context), { prefix: PREFIX.im });
     servers.register(snsServer(context), { prefix: PREFIX.sns });
     servers.register(mtsServer(context, files, fileControl), { prefix: PREFIX.mts });
+    servers.register(classroomServer(context, school), { prefix: PREFIX.classroom });
     servers.register(toolletServer(context), { prefix: PREFIX.classroom });
     servers.register(conferenceServer(context, conference), { prefix: PREFIX.conference });
     // The classroom's host answers the client API too.

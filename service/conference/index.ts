@@ -2,11 +2,12 @@ import type { FastifyPluginCallback } from 'fastify';
 import { LINE_PATH } from '@/platform/media/common/meetingLine';
 import { WrongRequest } from '../checks';
 import type { ServiceContext } from '../context';
+import { Refusal } from '../refusal';
 import { Signalling } from '../signalling';
 import { serveSockets } from '../sockets';
 import { Meetings } from './meetings';
 import type { ConferenceOptions } from './profile';
-import { Refused, requestHandlers, type Handlers } from './requests';
+import { requestHandlers, type Handlers } from './requests';
 import { LONGEST_SIGNAL, MeetingRooms } from './rooms';
 
 export { ordinaryOptions, type ConferenceOptions } from './profile';
@@ -38,7 +39,7 @@ export function conferenceServer(context: ServiceContext, options: ConferenceOpt
         const handler = handlers[name as keyof Handlers] as (userId: string, request: object) => unknown;
         return reply.send({ code: 0, msg: 'success', result: handler(holder.userId, Object(request.body)) });
       } catch (error) {
-        if (error instanceof Refused) return reply.send({ code: error.code, msg: error.message });
+        if (error instanceof Refusal) return reply.send({ code: error.code, msg: error.message });
         if (error instanceof WrongRequest) return refuse(HTTP_CODES.wrongRequest, error.message);
         throw error;
       }

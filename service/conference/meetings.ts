@@ -1,8 +1,8 @@
-import { randomInt } from 'node:crypto';
 import type { Database } from 'better-sqlite3-multiple-ciphers';
 import type { ConferenceInfo, ConferenceSettings, ConfParticipant } from '@/platform/media/common/meetings';
 import { portraitAddress } from '../account/portrait';
 import type { ServiceContext } from '../context';
+import { digits } from '../digits';
 import type { Account } from '../record';
 
 /**
@@ -80,8 +80,6 @@ interface Row {
 
 const IS_RUNNING = 'EXISTS (SELECT 1 FROM conference_place WHERE conference_id = conference.id)';
 const IS_INVITED = 'EXISTS (SELECT 1 FROM conference_invited WHERE conference_id = conference.id AND user_id = @userId)';
-
-const digits = (length: number) => String(randomInt(10 ** (length - 1), 10 ** length));
 
 /** The meetings and whom they are for. */
 export class Meetings {

@@ -7,6 +7,7 @@ import {
 } from '@/platform/media/common/meetings';
 import { flag, list, number, text, texts, WrongRequest } from '../checks';
 import { hasRefusedWords } from '../clientApi/nickname';
+import { Refusal } from '../refusal';
 import { mayRead } from './admission';
 import type { Meetings } from './meetings';
 import { profile } from './profile';
@@ -14,13 +15,6 @@ import { profile } from './profile';
 const MINUTE = 60_000;
 const LONGEST_MEETING = 7 * 24 * 60;
 const LARGEST_PAGE = 100;
-
-/** Ends a request with a code other than 0. */
-export class Refused extends Error {
-  constructor(readonly code: number) {
-    super(`Refused with code ${code}`);
-  }
-}
 
 export type Handlers = {
   [Name in keyof MeetingRequests]: (
@@ -33,7 +27,7 @@ export type Handlers = {
 export function requestHandlers(meetings: Meetings): Handlers {
   function read(userId: string, id: string, code?: string) {
     const outcome = mayRead(meetings, id, userId, code);
-    if (outcome !== MEETING_CODE.OK) throw new Refused(outcome);
+    if (outcome !== MEETING_CODE.OK) throw new Refusal(outcome, 'The meeting is not for this user');
     return { conferenceInfo: meetings.describe(meetings.get(id)!, userId) };
   }
 
@@ -42,7 +36,7 @@ export function requestHandlers(meetings: Meetings): Handlers {
 
     createConference(userId, request) {
       const settings = settingsOf(Object(request.conferenceSettings));
-      if (hasRefusedWords(settings.topic)) throw new Refused(MEETING_CODE.REFUSED_WORDS);
+      if (hasRefusedWords(settings.topic)) throw new Refusal(MEETING_CODE.REFUSED_WORDS, 'The subject has refused words');
       const startTime = number(request.startTime);
       const duration = number(request.duration);
       if (duration < 1 || duration > LONGEST_MEETING) throw new WrongRequest('The duration is impossible');

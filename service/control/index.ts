@@ -1,10 +1,12 @@
 import type { FastifyPluginCallback } from 'fastify';
+import type { ClassroomControl } from '../classroom/control';
 import type { ConferenceOptions } from '../conference';
 import type { FileControl } from '../mts/control';
 import type { Account, SharedRecord } from '../record';
 import type { Received, ReceivedEntry, ReceivedKind } from '../received';
 import type { NewRelease, Releases } from '../updates';
 import { Faults, type Fault } from './faults';
+import { findPerson } from './person';
 
 export type { Fault } from './faults';
 
@@ -15,19 +17,22 @@ interface Parts {
   releases: Releases;
   conference: ConferenceOptions;
   mts: FileControl;
+  classroom: ClassroomControl;
 }
 
 /** What tests can make happen. People are named by user id or by the name they sign in with. */
 export class Control {
   readonly mts: FileControl;
+  readonly classroom: ClassroomControl;
   readonly #record: SharedRecord;
   readonly #faults: Faults;
   readonly #received: Received;
   readonly #releases: Releases;
   readonly #conference: ConferenceOptions;
 
-  constructor({ record, faults, received, releases, conference, mts }: Parts) {
+  constructor({ record, faults, received, releases, conference, mts, classroom }: Parts) {
     this.mts = mts;
+    this.classroom = classroom;
     this.#record = record;
     this.#faults = faults;
     this.#received = received;
@@ -100,9 +105,7 @@ export class Control {
   }
 
   #find(person: string): Account {
-    const account = this.#record.accounts.find(person);
-    if (!account) throw new Error(`Nobody is called "${person}"`);
-    return account;
+    return findPerson(this.#record, person);
   }
 }
 
@@ -115,7 +118,11 @@ function methodsOf(part: object, prefix = ''): [string, Method][] {
 
 /** POST /control/ and the method's name, such as "ban" or "mts.expireFiles", with a JSON list of its arguments. */
 export function controlServer(control: Control): FastifyPluginCallback {
-  const methods = new Map([...methodsOf(control), ...methodsOf(control.mts, 'mts.')]);
+  const methods = new Map([
+    ...methodsOf(control),
+    ...methodsOf(control.mts, 'mts.'),
+    ...methodsOf(control.classroom, 'classroom.'),
+  ]);
   return (app, _options, done) => {
     app.post<{ Params: { method: string }; Body: unknown[] }>(
       '/:method',

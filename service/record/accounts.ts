@@ -143,7 +143,10 @@ export class Accounts {
 
   /** Gives those who have no country yet the one where the first person signs in: they are neighbours then. */
   settle(country: string): void {
-    this.#database.prepare("UPDATE account SET country = ? WHERE country = ''").run(country);
+    this.#changes.run(() => {
+      const { changes } = this.#database.prepare("UPDATE account SET country = ? WHERE country = ''").run(country);
+      if (changes) this.#changes.announce('settled', { country });
+    });
   }
 
   change(id: string, change: AccountChange): void {

@@ -17,6 +17,8 @@ export interface RecordEvents {
   friendRequestsChanged: [{ userId: string }];
   groupListChanged: [{ userId: string }];
   blockListChanged: [{ userId: string; otherId: string; blocked: boolean }];
+  /** The ready-made people have got their country. */
+  settled: [{ country: string }];
   /** Nickname or country. */
   profileChanged: [{ userId: string }];
   /** Name, manager, picture or settings of the group; `changed` names the fields. */

@@ -53,6 +53,8 @@ export interface NewGroup {
   tags?: number;
   imageUrl?: string;
   attributes?: string;
+  /** Its chat begins without the news that there is a new group. */
+  isQuiet?: boolean;
 }
 
 export type GroupChange = Partial<
@@ -202,7 +204,7 @@ export class Groups {
       .get(groupId, userId);
   }
 
-  create({ name, managerId, memberIds, tags = 0, imageUrl = '', attributes = '' }: NewGroup): Group {
+  create({ name, managerId, memberIds, tags = 0, imageUrl = '', attributes = '', isQuiet }: NewGroup): Group {
     return this.#changes.run(() => {
       const row = this.#database
         .prepare<[string, string, number, string, string, number, string], GroupRow>(
@@ -214,7 +216,9 @@ export class Groups {
       if (!row) throw new Error(`No account ${managerId}`);
       const userIds = [...new Set([managerId, ...memberIds])];
       this.#enter(row.id, userIds);
-      this.#changes.announce('membersChanged', { groupId: row.id, kind: 'created', operatorId: managerId, userIds });
+      if (!isQuiet) {
+        this.#changes.announce('membersChanged', { groupId: row.id, kind: 'created', operatorId: managerId, userIds });
+      }
       return this.#toGroup(row);
     });
   }

@@ -242,7 +242,7 @@ describe('with the whole service', () => {
     await soon(() => expect(nickIds(chats.omar).slice(-3)).toEqual(['3 Band', '6 Lena Brook', '1 Band']));
     expect(chats.mei.texts).toEqual([`-${id}`]);
     expect((await mei.post('IGroup/GetUserGrpList', { oldVersion: '' })).reply).toMatchObject({
-      userGroupList: [{ grpID: Number(grpID), state: 1 }],
+      userGroupList: expect.arrayContaining([expect.objectContaining({ grpID: Number(grpID), state: 1 })]),
     });
   });
 

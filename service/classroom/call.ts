@@ -1,0 +1,43 @@
+import { RESULT_CODE } from '@/classroom/common/records';
+import type { ServiceContext } from '../context';
+import { Refusal } from '../refusal';
+import type { Course, Lesson, School } from './school';
+
+/** Answers one request with the members of its reply beside `result`. */
+export type Operation = (call: Call) => object | Promise<object>;
+
+/** Operations by method and path, such as "GET /live/rooms/:id". */
+export type Operations = Record<`${'GET' | 'POST' | 'PUT' | 'DELETE'} /${string}`, Operation>;
+
+/** One request of a signed-in user. */
+export class Call {
+  constructor(
+    readonly context: ServiceContext,
+    readonly school: School,
+    readonly userId: string,
+    /** Those of body, query and path; the path counts most. */
+    private readonly fields: Record<string, unknown>,
+  ) {}
+
+  /** Empty when the field is missing. */
+  text(name: string): string {
+    const value = this.fields[name] ?? '';
+    return typeof value === 'object' ? '' : String(value);
+  }
+
+  /** The lesson that the field names. */
+  lesson(name: string, goneCode: number = RESULT_CODE.LESSON_GONE): Lesson {
+    const lesson = this.school.lessons.get(this.text(name));
+    if (!lesson) throw new Refusal(goneCode, 'The lesson does not exist any more');
+    return lesson;
+  }
+
+  /** The course, if the user may know of it. */
+  course(id: string): Course {
+    const course = this.school.courses.get(id);
+    if (!course || !this.school.courses.isFor(course, this.userId)) {
+      throw new Refusal(RESULT_CODE.COURSE_GONE, 'The course is not there for this user');
+    }
+    return course;
+  }
+}

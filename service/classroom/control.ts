@@ -1,0 +1,42 @@
+import type { TeacherStatus } from '@/classroom/common/records';
+import { findPerson } from '../control/person';
+import type { SharedRecord } from '../record';
+import { APPROVED, type Course, type Lesson, type School } from './school';
+
+const HOUR = 60 * 60_000;
+
+/** What tests can make of the classroom. */
+export class ClassroomControl {
+  readonly #record: SharedRecord;
+  readonly #school: School;
+
+  constructor(record: SharedRecord, school: School) {
+    this.#record = record;
+    this.#school = school;
+  }
+
+  /** Approved and enabled, unless something else is said. */
+  setTutor(person: string, status: Partial<TeacherStatus> = {}): void {
+    this.#school.tutors.set(findPerson(this.#record, person).id, { ...APPROVED, ...status });
+  }
+
+  /** For a new class of these students; without any, the course is open to everybody. */
+  addCourse(tutor: string, students: string[] = [], change: Partial<Pick<Course, 'name' | 'lastDay'>> = {}): Course {
+    const { classes, courses } = this.#school;
+    const [creatorId = '', ...memberIds] = [tutor, ...students].map((person) => findPerson(this.#record, person).id);
+    const classId = memberIds.length ? classes.create({ name: 'Class', managerId: creatorId, memberIds }).id : null;
+    return courses.create({ name: 'Course', creatorId, classId, startTime: Date.now(), lastDay: Date.now(), ...change });
+  }
+
+  /** It begins in an hour and takes one, unless something else is said. */
+  addLesson(courseId: string, change: Partial<Omit<Lesson, 'id' | 'courseId' | 'roomId'>> = {}): Lesson {
+    const { startTime = Date.now() + HOUR } = change;
+    const lesson = { name: 'Lesson', startTime, endTime: startTime + HOUR, isRecorded: false, ...change };
+    return this.#school.lessons.create({ ...lesson, courseId });
+  }
+  /** The lesson of the ready-made course that is about to begin, or going on. */
+  nextLesson(): Lesson {
+    const { courses, lessons } = this.#school;
+    return lessons.of(courses.readyMade()!.id).at(-1)!;
+  }
+}

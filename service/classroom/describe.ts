@@ -1,0 +1,45 @@
+import { CourseType } from '@/classroom/common/classroomEnums';
+import { LESSON_STATUS, type SectionEntry, type SectionInfo, type SeriesInfo } from '@/classroom/common/records';
+import { statusOf, type Course, type Lesson, type School } from './school';
+
+const DAY = 24 * 60 * 60_000;
+
+const utc = (time: number) => new Date(time).toISOString();
+
+/** The course as the user sees it, without its lessons. */
+export function describeCourse({ classes, courses }: School, course: Course, userId: string): SeriesInfo {
+  const { id, name, displayId, classId, startTime, lastDay } = course;
+  const schoolClass = classId === null ? undefined : classes.get(classId);
+  return {
+    id,
+    name,
+    displayId,
+    type: schoolClass ? CourseType.CLASS_COURSE : CourseType.PUBLIC_COURSE,
+    role: courses.roleOf(course, userId),
+    status: lastDay + DAY <= Date.now() ? LESSON_STATUS.ENDED : LESSON_STATUS.NOT_STARTED,
+    startTime: utc(startTime),
+    endTime: utc(lastDay),
+    audienceClassList: schoolClass ? [{ classId: schoolClass.id, className: schoolClass.name }] : [],
+  };
+}
+
+export function describeLesson({ lessons }: School, { creatorId, ...course }: Course, lesson: Lesson): SectionInfo {
+  return {
+    id: lesson.id,
+    name: lesson.name,
+    seriesId: course.id,
+    seriesName: course.name,
+    startTime: utc(lesson.startTime),
+    endTime: utc(lesson.endTime),
+    status: statusOf(lesson),
+    liveroomId: lesson.roomId,
+    recordPlayback: lesson.isRecorded,
+    playbackStatus: 0,
+    playbackFileId: '',
+    viewerCount: lessons.attendees(lesson.id).filter((userId) => userId !== creatorId).length,
+  };
+}
+
+export function describeEntry({ creatorId }: Course, { name, startTime, endTime, isRecorded }: Lesson): SectionEntry {
+  return { name, ownerId: creatorId, recordPlayback: isRecorded, startTime: utc(startTime), endTime: utc(endTime) };
+}

@@ -1,0 +1,46 @@
+import { LESSON_STATUS, RESULT_CODE, type SectionEntry } from '@/classroom/common/records';
+import { Refusal } from '../refusal';
+import type { Call, Operations } from './call';
+import { describeCourse, describeEntry, describeLesson } from './describe';
+import { statusOf, type Course } from './school';
+
+const SCHOOL = '/edu/edge/ecocs/v1';
+
+function goIn(call: Call, isWelcome: (course: Course) => boolean): SectionEntry {
+  const lesson = call.lesson('sectionId');
+  const course = call.course(lesson.courseId);
+  if (statusOf(lesson) === LESSON_STATUS.ENDED || !isWelcome(course)) {
+    throw new Refusal(RESULT_CODE.NOT_ALLOWED, 'The lesson is over or not for this user');
+  }
+  call.school.lessons.attend(lesson.id, call.userId);
+  return describeEntry(course, lesson);
+}
+
+export const operations: Operations = {
+  [`GET ${SCHOOL}/teacher`]: ({ school, userId }) => ({ ...school.tutors.get(userId), organizations: [] }),
+
+  [`GET ${SCHOOL}/series/:id`](call) {
+    const { school, userId } = call;
+    const course = call.course(call.text('id'));
+    const data = describeCourse(school, course, userId);
+    if (call.text('showSectionDetail') !== '1') return { data };
+    const status = Number(call.text('sectionStatus'));
+    const lessons = school.lessons.of(course.id).filter((lesson) => !status || statusOf(lesson) === status);
+    return { data: { ...data, sectionList: lessons.map((lesson) => describeLesson(school, course, lesson)) } };
+  },
+
+  [`GET ${SCHOOL}/section/:id`](call) {
+    const lesson = call.lesson('id', RESULT_CODE.COURSE_GONE);
+    return { data: describeLesson(call.school, call.course(lesson.courseId), lesson) };
+  },
+
+  /** To attend it. */
+  [`GET ${SCHOOL}/section/join`]: (call) => goIn(call, () => true),
+
+  /** To teach it. */
+  [`GET ${SCHOOL}/section/enter`](call) {
+    const { approveStatus, enableStatus } = call.school.tutors.get(call.userId);
+    if (approveStatus !== 1) throw new Refusal(RESULT_CODE.NOT_APPROVED, 'This user may not teach yet');
+    return goIn(call, ({ creatorId }) => enableStatus === 1 && creatorId === call.userId);
+  },
+};

@@ -1,0 +1,61 @@
+import type { Database } from 'better-sqlite3-multiple-ciphers';
+import type { CourseRole } from '@/classroom/common/records';
+import { digits } from '../../digits';
+import type { Classes } from './classes';
+
+export interface Course {
+  id: string;
+  /** The number by which people find an open course. */
+  displayId: string;
+  name: string;
+  creatorId: string;
+  /** None: the course is open to everybody. */
+  classId: string | null;
+  startTime: number;
+  /** The midnight with which the last day begins. */
+  lastDay: number;
+}
+
+export type NewCourse = Omit<Course, 'id' | 'displayId'>;
+
+const COLUMNS = `id, display_id AS displayId, name, creator_id AS creatorId, class_id AS classId,
+  start_time AS startTime, last_day AS lastDay`;
+
+export class Courses {
+  readonly #database: Database;
+  readonly #classes: Classes;
+
+  constructor(database: Database, classes: Classes) {
+    this.#database = database;
+    this.#classes = classes;
+  }
+
+  get(id: string): Course | undefined {
+    return this.#database.prepare<[string], Course>(`SELECT ${COLUMNS} FROM course WHERE id = ?`).get(id);
+  }
+
+  /** The one that is there from the first start on, unless its tutor has deleted it. */
+  readyMade(): Course | undefined {
+    return this.#database.prepare<[], Course>(`SELECT ${COLUMNS} FROM course WHERE ready_made = 1`).get();
+  }
+
+  create(course: NewCourse, isReadyMade = false): Course {
+    const created = { ...course, id: digits(12), displayId: digits(9) };
+    this.#database
+      .prepare(
+        `INSERT INTO course (id, display_id, name, creator_id, class_id, start_time, last_day, ready_made)
+         VALUES (@id, @displayId, @name, @creatorId, @classId, @startTime, @lastDay, @readyMade)`,
+      )
+      .run({ ...created, readyMade: Number(isReadyMade) });
+    return created;
+  }
+
+  /** Whether the user may know of the course and attend it. */
+  isFor({ classId }: Course, userId: string): boolean {
+    return classId === null || this.#classes.hasMember(classId, userId);
+  }
+
+  roleOf({ creatorId }: Course, userId: string): CourseRole {
+    return creatorId === userId ? 'creator' : 'student';
+  }
+}

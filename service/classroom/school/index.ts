@@ -1,0 +1,26 @@
+import type { SharedRecord } from '../../record';
+import { Classes } from './classes';
+import { Courses } from './courses';
+import { Lessons } from './lessons';
+import { SCHEMA } from './schema';
+import { Tutors } from './tutors';
+
+export type { Course } from './courses';
+export { statusOf, type Lesson } from './lessons';
+export { APPROVED } from './tutors';
+
+/** Who teaches whom what, and when. Who may do what is for the servers to check. */
+export class School {
+  readonly tutors: Tutors;
+  readonly classes: Classes;
+  readonly courses: Courses;
+  readonly lessons: Lessons;
+
+  constructor({ database, groups }: SharedRecord) {
+    database.exec(SCHEMA);
+    this.tutors = new Tutors(database);
+    this.classes = new Classes(database, groups);
+    this.courses = new Courses(database, this.classes);
+    this.lessons = new Lessons(database);
+  }
+}

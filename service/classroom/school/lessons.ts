@@ -1,0 +1,72 @@
+import type { Database } from 'better-sqlite3-multiple-ciphers';
+import { LESSON_STATUS } from '@/classroom/common/records';
+import { digits } from '../../digits';
+
+export interface Lesson {
+  id: string;
+  courseId: string;
+  name: string;
+  startTime: number;
+  endTime: number;
+  isRecorded: boolean;
+  /** Of its live room. */
+  roomId: string;
+}
+
+export type NewLesson = Omit<Lesson, 'id' | 'roomId'>;
+
+type Row = Omit<Lesson, 'isRecorded'> & { isRecorded: number };
+
+const SELECT = `SELECT id, course_id AS courseId, name, start_time AS startTime, end_time AS endTime,
+  is_recorded AS isRecorded, room_id AS roomId FROM lesson`;
+
+const toLesson = (row: Row): Lesson => ({ ...row, isRecorded: row.isRecorded === 1 });
+
+export function statusOf({ startTime, endTime }: Lesson): number {
+  const now = Date.now();
+  if (now < startTime) return LESSON_STATUS.NOT_STARTED;
+  return now < endTime ? LESSON_STATUS.IN_PROGRESS : LESSON_STATUS.ENDED;
+}
+
+export class Lessons {
+  readonly #database: Database;
+
+  constructor(database: Database) {
+    this.#database = database;
+  }
+
+  get(id: string): Lesson | undefined {
+    const row = this.#database.prepare<[string], Row>(`${SELECT} WHERE id = ?`).get(id);
+    return row && toLesson(row);
+  }
+
+  /** In the order of their start. */
+  of(courseId: string): Lesson[] {
+    const rows = this.#database.prepare<[string], Row>(`${SELECT} WHERE course_id = ? ORDER BY start_time, id`).all(courseId);
+    return rows.map(toLesson);
+  }
+
+  create(lesson: NewLesson): Lesson {
+    const created = { ...lesson, id: digits(12), roomId: digits(10) };
+    this.#database
+      .prepare(
+        `INSERT INTO lesson (id, course_id, name, start_time, end_time, is_recorded, room_id)
+         VALUES (@id, @courseId, @name, @startTime, @endTime, @isRecorded, @roomId)`,
+      )
+      .run({ ...created, isRecorded: Number(lesson.isRecorded) });
+    return created;
+  }
+
+  move(id: string, { startTime, endTime }: Pick<Lesson, 'startTime' | 'endTime'>): void {
+    this.#database.prepare('UPDATE lesson SET start_time = ?, end_time = ? WHERE id = ?').run(startTime, endTime, id);
+  }
+
+  attend(id: string, userId: string): void {
+    this.#database.prepare('INSERT OR IGNORE INTO attendance (lesson_id, user_id) VALUES (?, ?)').run(id, userId);
+  }
+
+  /** Whoever has been there, the tutor too. */
+  attendees(id: string): string[] {
+    return this.#database.prepare<[string], string>('SELECT user_id FROM attendance WHERE lesson_id = ?').pluck().all(id);
+  }
+}

@@ -1,0 +1,62 @@
+/**
+ * Ids are digits in text; times are milliseconds since 1970. A class is its chat group: name, members and creator are
+ * the group's own. A course without a class is open to everybody. `attendance` holds whoever has been in a lesson, its
+ * tutor too; `sign_in` the times at which a tutor asked who is there.
+ */
+export const SCHEMA = `
+CREATE TABLE IF NOT EXISTS tutor (
+  user_id TEXT PRIMARY KEY REFERENCES account,
+  approve_status INTEGER NOT NULL,
+  trial_status INTEGER NOT NULL,
+  enable_status INTEGER NOT NULL
+) WITHOUT ROWID;
+
+CREATE TABLE IF NOT EXISTS class (
+  id TEXT PRIMARY KEY,
+  group_id TEXT NOT NULL UNIQUE REFERENCES team
+);
+
+CREATE TABLE IF NOT EXISTS course (
+  id TEXT PRIMARY KEY,
+  display_id TEXT NOT NULL UNIQUE,
+  name TEXT NOT NULL,
+  creator_id TEXT NOT NULL REFERENCES account,
+  class_id TEXT REFERENCES class ON DELETE CASCADE,
+  start_time INTEGER NOT NULL,
+  last_day INTEGER NOT NULL,
+  ready_made INTEGER NOT NULL DEFAULT 0
+);
+CREATE INDEX IF NOT EXISTS course_creator ON course (creator_id);
+CREATE INDEX IF NOT EXISTS course_class ON course (class_id);
+
+CREATE TABLE IF NOT EXISTS lesson (
+  id TEXT PRIMARY KEY,
+  course_id TEXT NOT NULL REFERENCES course ON DELETE CASCADE,
+  name TEXT NOT NULL,
+  start_time INTEGER NOT NULL,
+  end_time INTEGER NOT NULL,
+  is_recorded INTEGER NOT NULL,
+  room_id TEXT NOT NULL UNIQUE
+);
+CREATE INDEX IF NOT EXISTS lesson_course ON lesson (course_id, start_time);
+
+CREATE TABLE IF NOT EXISTS attendance (
+  lesson_id TEXT NOT NULL REFERENCES lesson ON DELETE CASCADE,
+  user_id TEXT NOT NULL REFERENCES account,
+  PRIMARY KEY (lesson_id, user_id)
+) WITHOUT ROWID;
+
+CREATE TABLE IF NOT EXISTS sign_in (
+  id TEXT PRIMARY KEY,
+  lesson_id TEXT NOT NULL REFERENCES lesson ON DELETE CASCADE,
+  start_time INTEGER NOT NULL,
+  finish_time INTEGER NOT NULL
+);
+CREATE INDEX IF NOT EXISTS sign_in_lesson ON sign_in (lesson_id, start_time);
+
+CREATE TABLE IF NOT EXISTS sign_in_answer (
+  sign_in_id TEXT NOT NULL REFERENCES sign_in ON DELETE CASCADE,
+  user_id TEXT NOT NULL REFERENCES account,
+  PRIMARY KEY (sign_in_id, user_id)
+) WITHOUT ROWID;
+`;

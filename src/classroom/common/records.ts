@@ -1,0 +1,81 @@
+import type { CourseType, ValueOf } from './classroomEnums';
+
+/** What every answer of the classroom's server bears. */
+export interface Result {
+  /** 0: done. */
+  resultCode: number;
+  resultDesc: string;
+}
+
+export interface Answer {
+  result: Result;
+}
+
+/** Result codes that client and server agree on, beside those of `classroomEnums`. */
+export const RESULT_CODE = {
+  OK: 0,
+  /** The access token is missing or too old. */
+  TOKEN_EXPIRED: 875036935,
+  NOT_ALLOWED: -65533,
+  LESSON_GONE: 1076105224,
+  COURSE_GONE: 1076105991,
+  /** Whoever wants to teach must complete their application first. */
+  NOT_APPROVED: 1076166408,
+} as const;
+
+/** Whether somebody may teach. */
+export interface TeacherStatus {
+  /** -1 never applied, 0 refused, 1 approved, 2 under review. */
+  approveStatus: number;
+  /** 1: on trial. */
+  trialStatus: number;
+  /** 0 disabled, 1 enabled, 2 the trial is offered again. */
+  enableStatus: number;
+}
+
+/** "creator" teaches the course, everybody else attends it. */
+export type CourseRole = 'creator' | 'student';
+
+/** `status` of a lesson; courses know the last one only. */
+export const LESSON_STATUS = { NOT_STARTED: 1, IN_PROGRESS: 2, ENDED: 3 } as const;
+
+/** A course. Times are UTC texts. */
+export interface SeriesInfo {
+  id: string;
+  name: string;
+  /** The number by which people find an open course. */
+  displayId: string;
+  type: ValueOf<typeof CourseType>;
+  role: CourseRole;
+  status: number;
+  startTime: string;
+  /** The midnight with which the last day begins. */
+  endTime: string;
+  /** One class; none for an open course. */
+  audienceClassList: { classId: string; className: string }[];
+  sectionList?: SectionInfo[];
+}
+
+/** A lesson of a course. Times are UTC texts. */
+export interface SectionInfo {
+  id: string;
+  name: string;
+  seriesId: string;
+  seriesName: string;
+  startTime: string;
+  endTime: string;
+  status: number;
+  liveroomId: string;
+  recordPlayback: boolean;
+  /** 0 no video, 1 it is being made, 2 ready. */
+  playbackStatus: number;
+  playbackFileId: string;
+  /** Students who have been there. */
+  viewerCount: number;
+}
+
+/** What whoever goes into a lesson is told of it. */
+export interface SectionEntry extends Pick<SectionInfo, 'name' | 'recordPlayback' | 'startTime' | 'endTime'> {
+  /** Who teaches it. */
+  ownerId: string;
+}
