@@ -14,6 +14,9 @@ export const SECRET_HEADER = 'x-orvane-secret';
 /** Property of a page's global object that holds its secret until the page has connected. */
 export const SECRET_PROPERTY = 'orvaneSecret';
 
+/** Property of a page's global object with the files that it shows the controller, by random names. */
+export const SHOWN_FILES = 'orvaneFiles';
+
 /** Characters of one message. Whatever is larger travels as a file. */
 export const MAX_MESSAGE = 16 * 1024 * 1024;
 

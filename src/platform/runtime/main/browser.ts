@@ -16,6 +16,8 @@ const PREFERENCES = {
   signin: { allowed: false },
   browser: { custom_chrome_frame: false },
   download_bubble: { partial_view_enabled: false },
+  // Only for those that `Downloads` lets the browser ask about.
+  download: { prompt_for_download: true },
   profile: {
     password_manager_enabled: false,
     // Embedded pages of other hosts keep their log-in.

@@ -48,17 +48,26 @@ export class Session {
 
   /** Calls a function of the page's, which is given as text. Values reach it as arguments, so that none is ever run. */
   async call(functionDeclaration: string, ...values: unknown[]): Promise<unknown> {
+    return (await this.#run(functionDeclaration, values, true)).value;
+  }
+
+  /** Like `call`, for the id of the object that the function gives, which is to be released. */
+  async find(functionDeclaration: string, ...values: unknown[]): Promise<string | undefined> {
+    return (await this.#run(functionDeclaration, values, false)).objectId;
+  }
+
+  async #run(functionDeclaration: string, values: unknown[], returnByValue: boolean) {
     const { result: page } = await this.send('Runtime.evaluate', { expression: 'this' });
     const { result } = await this.send('Runtime.callFunctionOn', {
       functionDeclaration,
       objectId: page.objectId,
       arguments: values.map((value) => ({ value })),
       awaitPromise: true,
-      returnByValue: true,
+      returnByValue,
       // Without a person's action pages open no windows.
       userGesture: true,
     });
-    return result.value;
+    return result;
   }
 
   on<E extends keyof Events>(event: E, listener: (...params: Events[E]) => void): void {

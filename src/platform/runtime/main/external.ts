@@ -1,4 +1,6 @@
 import { spawn } from 'node:child_process';
+import { dirname } from 'node:path';
+import { pathToFileURL } from 'node:url';
 
 const OPENERS: Partial<Record<NodeJS.Platform, readonly string[]>> = {
   darwin: ['open'],
@@ -11,12 +13,52 @@ export async function openExternally(address: string): Promise<void> {
   if (url.protocol !== 'http:' && url.protocol !== 'https:') {
     throw new Error(`Only web addresses are opened, not "${url.protocol}".`);
   }
+  await open(url.href);
+}
+
+/** Opens a file with the program that the system has for it. */
+export async function openFile(path: string): Promise<void> {
+  await open(path);
+}
+
+/** Shows a file among the others of its folder. */
+export async function showInFolder(path: string): Promise<void> {
+  if (process.platform === 'darwin') return run('open', '-R', path);
+  if (process.platform === 'win32') return run('explorer', `/select,${path}`);
+  // Desktops without such a file manager at least open the folder.
+  await showItem(path).catch(() => open(dirname(path)));
+}
+
+async function showItem(path: string): Promise<void> {
+  if (!process.env.DBUS_SESSION_BUS_ADDRESS) throw new Error('There is no session bus.');
+  const { createClient } = await import('dbus-native');
+  const bus = createClient();
+  bus.connection.on('error', () => undefined);
+  try {
+    await bus.invoke({
+      destination: 'org.freedesktop.FileManager1',
+      path: '/org/freedesktop/FileManager1',
+      interface: 'org.freedesktop.FileManager1',
+      member: 'ShowItems',
+      signature: 'ass',
+      body: [[pathToFileURL(path).href], ''],
+    });
+  } finally {
+    void bus.close();
+  }
+}
+
+function open(target: string): Promise<void> {
   const [program = 'xdg-open', ...args] = OPENERS[process.platform] ?? [];
-  // One argument of its own, past no shell: nothing in the address is ever a command.
-  const opener = spawn(program, [...args, url.href], { stdio: 'ignore', detached: true });
-  opener.unref();
+  return run(program, ...args, target);
+}
+
+/** Each argument stays one, past no shell: nothing in it is ever a command. */
+async function run(program: string, ...args: string[]): Promise<void> {
+  const process = spawn(program, args, { stdio: 'ignore', detached: true });
+  process.unref();
   await new Promise<void>((resolve, reject) => {
-    opener.once('spawn', resolve);
-    opener.once('error', reject);
+    process.once('spawn', resolve);
+    process.once('error', reject);
   });
 }

@@ -1,5 +1,5 @@
 import { execFileSync, spawn } from 'node:child_process';
-import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { request } from 'node:http';
 import { connect as connectTo } from 'node:net';
 import { tmpdir } from 'node:os';
@@ -232,12 +232,43 @@ test('cookies are read, set and removed, but for the one that lets the browser i
   expect(await run(await open(), 'document.title')).toBe('Test');
 });
 
+test('the controller learns where picked files lie, and of no file that a script has made', async () => {
+  const window = await open();
+  const picked = ['private.txt', 'a b.txt'].map((name) => join(folder, name));
+  writeFileSync(picked[1]!, '');
+  await run(window, `document.body.innerHTML = '<input type="file" multiple>'`);
+  const { result } = await sessionOf(window).send('Runtime.evaluate', { expression: 'document.querySelector("input")' });
+  await sessionOf(window).send('DOM.setFileInputFiles', { files: picked, objectId: result.objectId });
+  const shown = await run<string>(
+    window,
+    `import('./runtime.js').then(({ showFiles }) =>
+      showFiles([...document.querySelector('input').files, new File(['x'], ${JSON.stringify(picked[0])})]))`,
+  );
+  expect(await window.findPicked(shown)).toEqual([...picked, '']);
+  expect(await window.findPicked(shown)).toEqual([]);
+});
+
+test.runIf(process.platform === 'linux')('downloads take the place of no file in the person’s folder', async () => {
+  const downloads = join(folder, '下载');
+  writeFileSync(join(folder, 'user-dirs.dirs'), '# Folders\nXDG_DOWNLOAD_DIR="$HOME/下载"\n');
+  vi.stubEnv('HOME', folder);
+  vi.stubEnv('XDG_CONFIG_HOME', folder);
+  const window = await open();
+  await run(window, `Object.assign(document.createElement('a'), { href: 'data:,text', download: 'a.txt' }).click()`);
+  await eventually(() => expect(readFileSync(join(downloads, 'a.txt'), 'utf8')).toBe('text'));
+  expect(await window.askForPlace('a.txt')).toBe(join(downloads, 'a(1).txt'));
+  expect(readdirSync(downloads).sort()).toEqual(['a(1).txt', 'a.txt']);
+  vi.unstubAllEnvs();
+});
+
 test.runIf(process.platform === 'linux')('web addresses go to the system as one argument, others nowhere', async () => {
   const note = join(folder, 'opened');
   writeFileSync(join(folder, 'xdg-open'), `#!/bin/sh\nprintf '%s|' "$@" > '${note}'\n`, { mode: 0o755 });
   vi.stubEnv('PATH', `${folder}:${process.env.PATH}`);
   await runtime.openExternally('https://school.example/?a=1&b=$(id);c d');
   await eventually(() => expect(readFileSync(note, 'utf8')).toBe('https://school.example/?a=1&b=$(id);c%20d|'));
+  await runtime.openFile('/tmp/a $(id).pdf');
+  await eventually(() => expect(readFileSync(note, 'utf8')).toBe('/tmp/a $(id).pdf|'));
   vi.unstubAllEnvs();
   for (const address of ['file:///etc/passwd', 'javascript:0', '--help']) {
     await expect(runtime.openExternally(address)).rejects.toThrow();

@@ -9,7 +9,8 @@ import { soundBounds } from './bounds';
 import type { Browser } from './browser';
 import { CookieJar } from './cookies';
 import { DesktopWindows } from './desktop';
-import { openExternally } from './external';
+import { Downloads } from './downloads';
+import { openExternally, openFile, showInFolder } from './external';
 import { MessageTable } from './messages';
 import { openAtLogin } from './openAtLogin';
 import { Server } from './server';
@@ -39,6 +40,7 @@ export class BrowserRuntime implements Runtime {
   readonly #windows = new Map<number, BrowserWindow>();
   readonly #sockets = new WebSocketServer({ noServer: true, maxPayload: MAX_BYTES, handleProtocols: () => PROTOCOL });
   readonly #events: Events<{ allWindowsClosed: []; quit: [] }>;
+  readonly #downloads: Downloads;
   #desktop: Promise<DesktopWindows | undefined> | undefined;
   #lastId = 0;
 
@@ -61,6 +63,11 @@ export class BrowserRuntime implements Runtime {
     });
     this.server.mount(this.server.host, '/', pages);
     this.server.mount(this.server.host, ASK_NOW_PATH, (request, response) => this.#askNow(request, response));
+    this.#downloads = new Downloads(browser.devtools.browser, {
+      folder: join(userData, 'downloads'),
+      headless: options.headless ?? false,
+      log,
+    });
     this.cookies = new CookieJar(browser.devtools.browser, this.server, () => {
       const window = this.#find((one) => one.canOpenWindows);
       return window?.sessionId ? browser.devtools.session(window.sessionId) : undefined;
@@ -129,6 +136,14 @@ export class BrowserRuntime implements Runtime {
     return openExternally(address);
   }
 
+  openFile(path: string): Promise<void> {
+    return openFile(path);
+  }
+
+  showInFolder(path: string): Promise<void> {
+    return showInFolder(path);
+  }
+
   openTray(options: TrayOptions): Tray {
     const { headless, log } = this.options;
     const readPicture = async (picture: Buffer, size: number) =>
@@ -169,6 +184,7 @@ export class BrowserRuntime implements Runtime {
       table: this.messages,
       log: this.options.log,
       origin: this.server.origin,
+      downloads: this.#downloads,
       keepsFrames: !this.options.headless && !this.#hasDesktop,
       desktop: this.#hasDesktop ? () => this.#findDesktop() : undefined,
       closed: (window) => {

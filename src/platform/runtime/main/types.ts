@@ -131,6 +131,16 @@ export interface AppWindow {
   setFullScreen(on: boolean): void;
   /** Draws the person's attention in the taskbar. */
   flash(on: boolean): void;
+  /**
+   * The paths of the files that the page shows under this name (`showFiles`), once. Only the person can put a path into
+   * one: that of a file which a script has made is empty.
+   */
+  findPicked(name: string): Promise<string[]>;
+  /**
+   * Asks the person where to save a file. An empty one lies at that place then; nothing when they cancel. Without a
+   * screen it is their Downloads folder.
+   */
+  askForPlace(fileName: string): Promise<string | undefined>;
   /** Lays a page of another host over the window's own. It goes when that page is loaded again. */
   openFrame(options: FrameOptions): Promise<Frame>;
 }
@@ -325,6 +335,10 @@ export interface Runtime {
   windowById(id: number): AppWindow | undefined;
   /** Opens an address with the system's browser; `http` and `https` only. */
   openExternally(address: string): Promise<void>;
+  /** Opens a file with the program that the system has for it. */
+  openFile(path: string): Promise<void>;
+  /** Shows a file in the system's file manager. */
+  showInFolder(path: string): Promise<void>;
   /** One a run. */
   openTray(options: TrayOptions): Tray;
   /** Whether the system starts the application when the person logs on; `command` is the program and its arguments. */

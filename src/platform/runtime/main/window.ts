@@ -1,11 +1,12 @@
 import { randomUUID } from 'node:crypto';
 import type { Protocol } from 'devtools-protocol';
 import { Events } from '../common/events';
-import { type Notice, SECRET_PROPERTY } from '../common/wire';
+import { type Notice, SECRET_PROPERTY, SHOWN_FILES } from '../common/wire';
 import { soundBounds } from './bounds';
 import { consoleMessage } from './console';
 import type { DesktopState, DesktopWindows } from './desktop';
 import type { Session } from './devtools';
+import type { Downloads } from './downloads';
 import { Frames } from './frame';
 import { Line } from './line';
 import type { MessageTable } from './messages';
@@ -30,6 +31,7 @@ export interface WindowHost {
   log: RuntimeLog;
   /** Scheme, host and port of the application's pages. */
   origin: string;
+  downloads: Downloads;
   /** The system draws a frame around every window, wanted or not. */
   keepsFrames: boolean;
   /** What only the desktop can do; absent where there is none. */
@@ -56,6 +58,14 @@ const READ_PICTURE = `async function (picture, size) {
   const context = new OffscreenCanvas(size, size).getContext('2d');
   context.drawImage(await createImageBitmap(new Blob([bytes])), 0, 0, size, size);
   return String.fromCharCode(...context.getImageData(0, 0, size, size).data);
+}`;
+
+const TAKE_FILE = `function (name) {
+  const held = this.${SHOWN_FILES}?.[name] ?? [];
+  const [file, ...others] = held;
+  if (others.length) this.${SHOWN_FILES}[name] = others;
+  else delete this.${SHOWN_FILES}?.[name];
+  return file;
 }`;
 
 const CHANGE_TITLE = `async function (mark) {
@@ -229,8 +239,7 @@ export class BrowserWindow implements AppWindow {
   }
 
   async load(path = this.#path, route = path === this.#path ? this.#route : undefined): Promise<void> {
-    const session = this.#session;
-    if (!session || this.#isDestroyed) throw new Error('The window is closed.');
+    const session = this.#openSession();
     this.#path = path;
     this.#route = route;
     this.#loads++;
@@ -333,9 +342,9 @@ export class BrowserWindow implements AppWindow {
   }
 
   async findScreen(): Promise<Bounds> {
-    if (!this.#session || this.#isDestroyed) throw new Error('The window is closed.');
+    const session = this.#openSession();
     const expression = '({ x: screen.availLeft, y: screen.availTop, width: screen.availWidth, height: screen.availHeight })';
-    const { result } = await this.#session.send('Runtime.evaluate', { expression, returnByValue: true });
+    const { result } = await session.send('Runtime.evaluate', { expression, returnByValue: true });
     return result.value as Bounds;
   }
 
@@ -367,9 +376,28 @@ export class BrowserWindow implements AppWindow {
   }
 
   async openFrame(options: FrameOptions): Promise<Frame> {
-    if (!this.#session || this.#isDestroyed) throw new Error('The window is closed.');
-    this.#frames ??= new Frames(this.#session, this.host.log);
+    this.#frames ??= new Frames(this.#openSession(), this.host.log);
     return this.#frames.open(options);
+  }
+
+  async findPicked(name: string): Promise<string[]> {
+    const session = this.#openSession();
+    const paths: string[] = [];
+    for (;;) {
+      const objectId = await session.find(TAKE_FILE, name);
+      if (!objectId) return paths;
+      paths.push((await session.send('DOM.getFileInfo', { objectId })).path);
+      session.post('Runtime.releaseObject', { objectId });
+    }
+  }
+
+  askForPlace(fileName: string): Promise<string | undefined> {
+    return this.host.downloads.ask(this.#openSession(), fileName);
+  }
+
+  #openSession(): Session {
+    if (!this.#session || this.#isDestroyed) throw new Error('The window is closed.');
+    return this.#session;
   }
 
   /** Runs in the page before its own scripts, after every load. */
