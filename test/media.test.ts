@@ -53,6 +53,12 @@ it('shows at once who switches off and on', async () => {
   const [red, blue] = (await meet(RED, BLUE)) as [Guest, Guest];
   await eventually(async () => expect([await seen(red, blue), await heard(red)]).toEqual([[BLUE.colour], [BLUE.tone]]));
 
+  // Whatever else a peer says changes nothing.
+  for (const wrong of ['?', 'null', '{"kind":"answer","round":1}', '{"kind":"offer","round":9,"sdp":"v=9"}', '{"kind":"candidate"}']) {
+    for (const [guest, other] of [[red, blue], [blue, red]] as const)
+      await guest.page.evaluate((uid, signal) => media.mesh.receive(uid, signal), other.uid, wrong);
+  }
+
   await blue.page.evaluate(() => (media.camera.turnOff(), media.microphone.turnOff()));
   await eventually(async () => expect([await seen(red, blue), await heard(red)]).toEqual([[null], []]));
   expect(await events(red)).toContainEqual(['went', blue.uid]);

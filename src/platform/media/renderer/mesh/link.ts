@@ -158,7 +158,7 @@ export class Link {
 
   #wait(): void {
     clearTimeout(this.#timer);
-    this.#timer = setTimeout(() => this.call(), this.#patience);
+    this.#timer = setTimeout(() => this.isConnected || this.call(), this.#patience);
     this.#patience = Math.min(2 * this.#patience, PATIENCE.most);
   }
 
