@@ -11,6 +11,8 @@ export interface PagesOptions {
   switches?: readonly (readonly [string, string?])[];
   /** Addresses that the pages may connect to. */
   sources?: readonly string[];
+  /** Answers what the pages ask beside the framework's own. */
+  serve?(messages: Runtime['messages']): void;
 }
 
 /** The desktop runtime with one window for the measuring pages of `renderer`. */
@@ -33,6 +35,7 @@ export class Pages {
       log: { info: () => undefined, warn: console.warn, error: console.error },
     });
     connectPages(runtime.messages);
+    options.serve?.(runtime.messages);
     runtime.server.mount(runtime.server.host, '/page/', (_request, response, name) => {
       response.setHeader('content-type', 'text/html');
       response.end(`<!doctype html><title>${name}</title><div id="app"></div><script type="module" src="/${name}.js"></script>`);
