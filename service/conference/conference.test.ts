@@ -218,22 +218,35 @@ describe('in a meeting', () => {
     expect(lena.names).not.toContain('onUserLeave');
   });
 
-  test('a place is kept for six tries to come back; who comes later hears that it is over', async () => {
+  test('a place is kept for six tries to come back, also when an answer is late; who comes later hears that it is over', async () => {
     const [lena, omar] = [open('lena'), open('omar')];
     const meeting = await lena.create({ invited: [omar.userId] });
     await lena.join(meeting);
     await omar.join(meeting, { code: meeting.conferenceSettings.participantCode });
+    const attempts = (count: number) => omar.names.filter((name) => name === 'onWsReconnecting').length === count;
     vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval', 'Date'] });
     try {
-      const pass = async (until: () => boolean) => {
+      const pass = async (until: () => boolean, step = 100) => {
         while (!until()) {
-          vi.advanceTimersByTime(100);
+          vi.advanceTimersByTime(step);
           await new Promise((resolve) => setImmediate(resolve));
         }
       };
+      omar.page.cut();
+      await pass(() => omar.names.includes('onNetWorkError'));
+      omar.page.isDeaf = true;
+      const heard = omar.page.frames.length;
+      await pass(() => omar.page.frames.slice(heard).some((frame) => frame.includes('conferenceInfo')), 1);
+      await pass(() => attempts(1));
+      omar.page.isCut = true;
+      await pass(() => attempts(2));
+      omar.page.isCut = omar.page.isDeaf = false;
+      await pass(() => omar.events.at(-1)![0] !== 'onWsReconnecting');
+      expect(omar.names.slice(-2)).toEqual(['onStateChange', 'onWsReconnected']);
+
       omar.page.isCut = true;
       omar.page.cut();
-      await pass(() => omar.events.some(([name, attempt]) => name === 'onWsReconnecting' && attempt === 6));
+      await pass(() => attempts(8));
       expect(lena.list).toHaveLength(2);
       await pass(() => lena.list.length === 1);
       omar.page.isCut = false;

@@ -130,6 +130,7 @@ export class MeetingPerson {
       'onWsReconnecting',
       'onWsReconnected',
       'onServiceTokenExpired',
+      'onNetWorkError',
     ];
     for (const name of names) conference[name]((...args: unknown[]) => void this.events.push([name, ...args] as never));
   }

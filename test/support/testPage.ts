@@ -29,7 +29,7 @@ export class TestPage {
       },
       send: ({ name }: { name: string }, ...args: unknown[]) => {
         note(args);
-        setImmediate(() => heard.emit(name, ...args));
+        if (!this.isDeaf) setImmediate(() => heard.emit(name, ...args));
       },
     } as unknown as Page;
     const messages = {
@@ -55,6 +55,8 @@ export class TestPage {
     this.#window.emit('closed');
   }
 
+  /** What the servers say is lost. */
+  isDeaf = false;
   /** No connection comes about. */
   isCut = false;
 

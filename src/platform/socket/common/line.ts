@@ -22,6 +22,6 @@ export interface LookupAnswer {
 export const CLIENT_CLOSE = {
   /** It isn't needed any more; so it is, too, when its page goes. */
   DONE: 1000,
-  /** The server was silent for too long: another connection will follow. */
+  /** Another connection follows: the server was silent for too long, or the page has begun anew. */
   LOST: 4000,
 } as const;

@@ -37,7 +37,8 @@ export function serveSockets(
   };
 
   const openLink = async (page: Page, connection: string, purpose: string, address: string) => {
-    for (const link of links.values()) if (link.page.id === page.id && link.purpose === purpose) link.end();
+    for (const link of links.values())
+      if (link.page.id === page.id && link.purpose === purpose) link.end(0, '', CLIENT_CLOSE.LOST);
     const ended = new AbortController();
     const link: Link = {
       page,

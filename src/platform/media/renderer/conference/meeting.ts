@@ -77,6 +77,7 @@ export class Meeting {
           const changes = this.#connect(this.#people.replace(users));
           this.#mesh?.resume();
           tell([['onStateChange', CONNECTION_STATE.LINKED], ['onWsReconnected'], ...changes]);
+          void this.#followDevices();
         },
         refused: (code) => {
           this.#end();
@@ -136,6 +137,7 @@ export class Meeting {
 
   /** Without the server, too: it hears of it as soon as the line is back. */
   async turn(device: 'microphone' | 'camera', on: boolean): Promise<Answered> {
+    if (this.#isOver) return [UNREACHED];
     const capture = device === 'camera' ? this.#surroundings.studio.camera : this.#microphone;
     this.#switching++;
     try {

@@ -1,3 +1,4 @@
+import { CLIENT_CLOSE } from '@/platform/socket/common/line';
 import { Connection, type PageLine } from '@/platform/socket/renderer/connection';
 import {
   LINE_PATH,
@@ -108,7 +109,8 @@ export class MeetingLine {
       return answer;
     } catch (error) {
       isLate = true;
-      connection?.close();
+      // The server may have taken it back already: another try will follow.
+      connection?.close(place.mediaUid ? CLIENT_CLOSE.LOST : CLIENT_CLOSE.DONE);
       throw error;
     } finally {
       clearTimeout(timer);
