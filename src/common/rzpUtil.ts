@@ -92,6 +92,9 @@ export const rzpUtil = {
     };
   },
 
+  /** A service's addresses in all countries. */
+  getRzpEverywhere: (serviceName: string): ServiceAddresses[] => routeClient.everywhere(routeFolder(), serviceName),
+
   /** The client API of an account's site: 1 China, 5 Asia, Africa and Latin America, 7 Europe, 8 Russia. */
   getRzpServiceUrlBySite(siteId: number, serviceName: string): string {
     const store = rzpUtil.getRzp(APP_KEY, SITE_COUNTRY[siteId] ?? DEFAULT_SITE, serviceName)?.STORE;

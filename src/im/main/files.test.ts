@@ -1,15 +1,19 @@
 import { mkdir, mkdtemp, readdir, rm, symlink, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi, type Mock } from 'vitest';
 import type { MessagingFiles } from '../common/files';
+import { FileAccess } from './fileAccess';
 import { messagingFiles } from './files';
 
 let folder: string;
 let files: MessagingFiles;
+let desktop: { openFile: Mock; showInFolder: Mock };
 beforeEach(async () => {
   folder = await mkdtemp(join(tmpdir(), 'files-'));
-  files = messagingFiles(folder);
+  desktop = { openFile: vi.fn(), showInFolder: vi.fn() };
+  const window = () => ({ findPicked: async () => [join(folder, 'picked.pdf'), ''], askForPlace: async () => undefined });
+  files = messagingFiles({ access: new FileAccess(folder), desktop, window });
   await files.createFolders();
   await writeFile(join(folder, 'state.json'), 'mine');
 });
@@ -35,4 +39,18 @@ test('nothing outside the messaging folders can be reached', async () => {
   }
   for (const name of ['../a.pdf', '..\\a.pdf', 'a.exe']) await expect(files.save('ReceiveFile', name, ''), name).rejects.toThrow('name');
   await expect(files.save('..' as never, 'a.pdf', '')).rejects.toThrow('folder');
+});
+
+test('only messaging’s files and picked ones are opened, while they are there', async () => {
+  const picked = join(folder, 'picked.pdf');
+  await writeFile(picked, 'picked');
+  expect(await files.open(picked)).toBe(false);
+  expect(await files.pick('shown')).toEqual([picked, '']);
+  expect(await files.open(picked)).toBe(true);
+  expect(await files.open(join(folder, 'state.json'))).toBe(false);
+  await rm(picked);
+  expect([await files.open(picked), await files.isThere(picked)]).toEqual([false, false]);
+  expect(desktop.openFile.mock.calls).toEqual([[picked]]);
+  await files.showInFolder(picked);
+  expect(desktop.showInFolder).toHaveBeenCalledWith(join(folder, 'ReceiveFile'));
 });

@@ -1,30 +1,29 @@
-import { constants } from 'node:fs';
-import { mkdir, open, readFile, realpath, rm } from 'node:fs/promises';
-import { dirname, join, parse } from 'node:path';
-import { checkFileName, isRefusedName } from '../common/fileNames';
-import { MESSAGING_FOLDERS, type MessagingFiles, type MessagingFolder } from '../common/files';
+import { mkdir, readFile, rm, stat } from 'node:fs/promises';
+import { createFile } from '@/platform/files/main/freeFile';
+import type { AppWindow, Runtime } from '@/platform/runtime/main';
+import { MESSAGING_FOLDERS, type MessagingFiles } from '../common/files';
+import type { FileAccess } from './fileAccess';
 
-const FOLDERS: readonly string[] = Object.values(MESSAGING_FOLDERS);
+export interface FileParts {
+  access: FileAccess;
+  desktop: Pick<Runtime, 'openFile' | 'showInFolder'>;
+  /** The window whose page uses the files. */
+  window(): Pick<AppWindow, 'findPicked' | 'askForPlace'>;
+}
 
-export function messagingFiles(userData: string): MessagingFiles {
-  /** Fails for everything that isn't directly in one of the folders, also where a link leads out of it. */
-  async function allowed(path: string): Promise<string> {
-    const folder = await realpath(dirname(path));
-    const folders = await Promise.all(FOLDERS.map((each) => realpath(join(userData, each)).catch(() => undefined)));
-    if (!folders.includes(folder)) throw new Error('The file is in none of the messaging folders');
-    return join(folder, parse(path).base);
-  }
+export function messagingFiles({ access, desktop, window }: FileParts): MessagingFiles {
+  const isThere = async (path: string) => {
+    const file = await access.readable(path).then(stat).catch(() => undefined);
+    return file?.isFile() ?? false;
+  };
 
   return {
     async createFolders() {
-      for (const folder of FOLDERS) await mkdir(join(userData, folder), { recursive: true });
+      for (const folder of Object.values(MESSAGING_FOLDERS)) await mkdir(access.folder(folder), { recursive: true });
     },
 
-    async save(folder: MessagingFolder, name, bytes) {
-      if (!FOLDERS.includes(folder)) throw new Error('There is no such folder');
-      const checked = checkFileName(name);
-      if (isRefusedName(checked)) throw new Error('A file may not have such a name');
-      const file = await createFile(join(userData, folder), checked);
+    async save(folder, name, bytes) {
+      const file = await createFile(access.folder(folder), access.checkName(name));
       try {
         await file.handle.writeFile(bytes, 'base64');
       } finally {
@@ -35,7 +34,7 @@ export function messagingFiles(userData: string): MessagingFiles {
 
     async read(path) {
       try {
-        return await readFile(await allowed(path), 'base64');
+        return await readFile(await access.own(path), 'base64');
       } catch (error) {
         if ((error as NodeJS.ErrnoException).code === 'ENOENT') return null;
         throw error;
@@ -43,20 +42,31 @@ export function messagingFiles(userData: string): MessagingFiles {
     },
 
     async remove(path) {
-      await rm(await allowed(path), { force: true });
+      await rm(await access.own(path), { force: true });
+    },
+
+    async pick(shown) {
+      const paths = await window().findPicked(shown);
+      await access.pick(paths);
+      return paths;
+    },
+
+    async askForPlace(name) {
+      const path = await window().askForPlace(name);
+      if (path) await access.offerPlace(path);
+      return path ?? '';
+    },
+
+    isThere,
+
+    async open(path) {
+      if (!(await isThere(path))) return false;
+      await desktop.openFile(path);
+      return true;
+    },
+
+    async showInFolder(path) {
+      await desktop.showInFolder((await isThere(path)) ? path : access.folder(MESSAGING_FOLDERS.FILES));
     },
   };
-}
-
-/** `a.png`, else `a(1).png`, `a(2).png` … */
-async function createFile(folder: string, name: string) {
-  const { name: base, ext } = parse(name);
-  for (let number = 0; ; number++) {
-    const path = join(folder, number ? `${base}(${number})${ext}` : name);
-    try {
-      return { path, handle: await open(path, constants.O_CREAT | constants.O_EXCL | constants.O_WRONLY) };
-    } catch (error) {
-      if ((error as NodeJS.ErrnoException).code !== 'EEXIST') throw error;
-    }
-  }
 }

@@ -8,12 +8,19 @@ import { getAgentToImsdk } from '@/framework/main/http/imProxyUtil';
 import { keyStore } from '@/platform/keystore/main/keyStore';
 import type { MainModule } from '@/main/application';
 import { MESSAGING_FILES } from '../common/files';
+import { PICTURES_PATH } from '../common/pictures';
+import { TRANSFERS } from '../common/transfers';
 import { registerMessageDatabase } from './database';
 import type { KeyServiceAccess } from './database/databaseKey';
+import { FileAccess } from './fileAccess';
 import { messagingFiles } from './files';
+import { isMediaServer } from './mediaServers';
+import { pictureHandler } from './pictures';
+import { openTransfers } from './transfers';
 
 /** Messaging's side in the controller: the message database, and its files. */
-const start: MainModule = ({ runtime }) => {
+const start: MainModule = async (app) => {
+  const { runtime } = app;
   registerMessageDatabase(server, {
     folder: runtime.userData,
     keyStore,
@@ -21,7 +28,10 @@ const start: MainModule = ({ runtime }) => {
     ownSite: () => injector.get(ACCOUNT)?.getAccountInfo().userInfo ?? {},
     startThread: () => new Worker(join(runtime.pages, '../main/databaseWorker.js')),
   });
-  server.registerService(MESSAGING_FILES, messagingFiles(runtime.userData));
+  const access = new FileAccess(runtime.userData);
+  server.registerService(MESSAGING_FILES, messagingFiles({ access, desktop: runtime, window: () => app.mainWindow! }));
+  runtime.server.mount(runtime.server.host, PICTURES_PATH, pictureHandler(access));
+  server.registerService(TRANSFERS, await openTransfers({ userData: runtime.userData, access, isMediaServer }));
 };
 
 export default start;

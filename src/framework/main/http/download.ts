@@ -9,6 +9,10 @@ export interface DownloadOptions {
   signal?: AbortSignal;
   /** Asked for the address and for each one that a server leads on to. */
   isAllowed?: (address: string) => boolean;
+  /** Sent to each of them. */
+  headers?: Record<string, string>;
+  /** Hears what the answer that brings the file says of it. */
+  answered?: (headers: Readonly<Record<string, string | string[] | undefined>>) => void;
   /** Bytes; a larger file breaks off with an error. */
   maxSize?: number;
   /** Goes on after so many bytes, which are there already. */
@@ -16,23 +20,24 @@ export interface DownloadOptions {
 }
 
 /**
- * Opens a file on a server and gives its bytes as they come, without cookies or tokens. Fails with an `HttpError`; only
+ * Opens a file on a server and gives its bytes as they come; cookies and tokens are the caller's affair. Fails with an `HttpError`; only
  * a status from 200 to 299 is the file.
  */
 export async function openDownload(
   address: string,
-  { signal, isAllowed = () => true, maxSize = Infinity, from = 0 }: DownloadOptions = {},
+  { signal, isAllowed = () => true, headers: given, answered, maxSize = Infinity, from = 0 }: DownloadOptions = {},
 ): Promise<AsyncIterable<Uint8Array>> {
   let url = address;
   for (let redirects = 0; redirects <= MAX_REDIRECTS; redirects++) {
     if (!isAllowed(url)) throw new HttpError('Nothing is fetched from this address', HTTP_ERROR.UNSENT);
     const range: Record<string, string> = from > 0 ? { range: `bytes=${from}-`, 'accept-encoding': 'identity' } : {};
-    const request = { url, method: 'GET', headers: { 'user-agent': runFacts.userAgent, ...range }, responseType: 'bytes' } as const;
+    const request = { url, method: 'GET', headers: { 'user-agent': runFacts.userAgent, ...given, ...range }, responseType: 'bytes' } as const;
     const answer = await start(request, signal, { maxRedirections: 0 }).catch((error) => {
       throw explained(error);
     });
     const { statusCode, headers } = answer;
     if (statusCode >= 200 && statusCode < 300) {
+      answered?.(headers);
       const parts = limited(readable(answer, undefined), statusCode === PARTIAL ? maxSize - from : maxSize);
       return statusCode === PARTIAL ? parts : after(from, parts);
     }

@@ -1,3 +1,6 @@
+/** The module's own. */
+export const MODULE_VERSION = '1.0.0';
+
 /** What the module is told about the signed-in account and this device. */
 export interface AccountInfo {
   uid: string;

@@ -1,10 +1,9 @@
+import { FILE_VERSION, IV_SIZE, KEY_SIZE, type FileKey } from '../common/fileFormat';
 import type { Body, Conversation } from '../common/protocol';
 import type { EncryptedFile } from '../common/types';
 import type { Connection } from './connection';
 
 const ALGORITHM = 'AES-GCM';
-const IV_SIZE = 12;
-const FILE_VERSION = '1';
 
 type Sealed = Exclude<Body, { fields: unknown }>;
 export type Bytes = ArrayBuffer | Uint8Array<ArrayBuffer>;
@@ -67,7 +66,7 @@ export class MessageCipher {
 
 /** The key travels inside the message, which is encrypted itself; so a file can be forwarded as it is. */
 export async function encryptFile(bytes: Bytes): Promise<EncryptedFile> {
-  const filekey = toBase64(crypto.getRandomValues(new Uint8Array(32)));
+  const filekey = toBase64(crypto.getRandomValues(new Uint8Array(KEY_SIZE)));
   const iv = crypto.getRandomValues(new Uint8Array(IV_SIZE));
   const data = await crypto.subtle.encrypt({ name: ALGORITHM, iv }, await importKey(filekey), bytes);
   return { cryptoVersion: FILE_VERSION, data: new Uint8Array(data), filekey, iv: toBase64(iv) };
@@ -75,7 +74,7 @@ export async function encryptFile(bytes: Bytes): Promise<EncryptedFile> {
 
 export async function decryptFile(
   bytes: Bytes,
-  { filekey, iv }: { filekey: string; iv: string },
+  { filekey, iv }: FileKey,
 ): Promise<Uint8Array<ArrayBuffer>> {
   const algorithm = { name: ALGORITHM, iv: fromBase64(iv) };
   return new Uint8Array(await crypto.subtle.decrypt(algorithm, await importKey(filekey), bytes));

@@ -2,6 +2,7 @@ import type { PageLine } from '@/platform/socket/renderer/connection';
 import { LARGEST_BODY, PUSH_MODULE, SEND_RESULT, type AnswerOf, type Body } from '../common/protocol';
 import {
   CONNECTION_CODE,
+  MODULE_VERSION,
   type AccountInfo,
   type ChatType,
   type ConnectionFailure,
@@ -20,7 +21,6 @@ import { Outbox } from './outbox';
 import { readEnvelope, readStored } from './received';
 import { Session } from './session';
 
-const VERSION = '1.0.0';
 const TAG = 'ModuleHandler';
 /** Files are not encrypted in its groups, nor between two people who both live there. */
 const PLAIN_COUNTRY = 'CN';
@@ -58,7 +58,7 @@ export class ModuleHandler {
   }
 
   getSdkVersion(): string {
-    return VERSION;
+    return MODULE_VERSION;
   }
 
   /** Must come before `login`, and again with every new token. */

@@ -59,6 +59,12 @@ export class RouteClient {
     this.log?.(`${config.services.length} services loaded from ${folder}`);
   }
 
+  /** The service's addresses in all countries. */
+  everywhere(folder: string, serviceName: string): ServiceAddresses[] {
+    const service = this.configs.get(folder)?.services.find(({ name }) => name === serviceName);
+    return service?.servings.map(({ addresses }) => addresses) ?? [];
+  }
+
   SyncGetRzpUrls({ configureFilePath, serviceName, serCountry }: RouteRequest): ServiceAddresses | RouteFailure {
     const config = this.configs.get(configureFilePath);
     if (!config) return { resultCode: 1, resultMsg: `No route file was loaded from ${configureFilePath}` };

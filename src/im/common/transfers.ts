@@ -1,0 +1,69 @@
+import type { ServiceEvent } from '@/framework/common/events';
+import { serviceKey } from '@/framework/common/service';
+import { MAIN_WINDOW } from '@/framework/common/windows';
+import type { FileKey } from '@/platform/im/common/fileFormat';
+import type { ChatType } from '@/platform/im/common/types';
+import type { MessagingFolder } from './files';
+
+/** `res` of the media transfer server's answers; 0 is success. */
+export const MTS_CODE = { OK: 0, REVIEW_PENDING: 116, REVIEW_REFUSED: 117, EXPIRED: 202 } as const;
+
+interface Transfer {
+  /** Names it in `cancel` and `onProgress`: the message's id. */
+  id: string;
+  /** The access code to files. */
+  mcode: string;
+}
+
+export interface Upload extends Transfer {
+  /** In one of messaging's folders, or picked by the person. */
+  path: string;
+  mimeType: string;
+  chat: { chatType: ChatType; id: string };
+  isEncrypted: boolean;
+}
+
+/** `res` is the server's code; of the others none is empty when that is 0, but for the key of a plain file. */
+export interface UploadAnswer extends FileKey {
+  res: number;
+  url: string;
+  forwardUrl: string;
+  mid: string;
+  cryptoVersion: string;
+}
+
+export interface Download extends Transfer {
+  /** As the message names it. Nothing is fetched but from media transfer servers. */
+  address: string;
+  /** Empty in a single chat. */
+  groupId: string;
+  senderId: string;
+  /** "ps" for a picture as chats show it. */
+  op?: 'ps';
+  /** Of an encrypted file. */
+  key?: FileKey;
+  /** Gets a free name in the folder, or takes the place that the person has chosen for it. */
+  to: { folder: MessagingFolder; name: string } | { place: string };
+}
+
+export interface DownloadAnswer {
+  res: number;
+  /** Empty unless the file is there. */
+  path: string;
+  size: number;
+}
+
+/**
+ * Files on their way to and from the media transfer server, as streams. A call fails when the connection breaks or falls
+ * silent, the disk is full, or the transfer is cancelled; nothing of the file is left then.
+ */
+export interface Transfers {
+  upload(upload: Upload): Promise<UploadAnswer>;
+  download(download: Download): Promise<DownloadAnswer>;
+  /** How far the review of an uploaded picture is: the server's code. */
+  queryFileStatus(question: Transfer & { mid: string }): Promise<number>;
+  cancel(id: string): void;
+  readonly onProgress: ServiceEvent<[id: string, percent: number]>;
+}
+
+export const TRANSFERS = serviceKey<Transfers>('media-transfers', MAIN_WINDOW);

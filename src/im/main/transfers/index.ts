@@ -1,0 +1,90 @@
+import { randomUUID } from 'node:crypto';
+import { createWriteStream } from 'node:fs';
+import { mkdir, rm, stat } from 'node:fs/promises';
+import { join } from 'node:path';
+import { pipeline } from 'node:stream/promises';
+import { EventEmitter } from '@/framework/common/events';
+import { moveInto, moveOver } from '@/platform/files/main/freeFile';
+import { decrypted } from '@/platform/im/main/fileCipher';
+import type { Download, Transfers } from '../../common/transfers';
+import type { FileAccess } from '../fileAccess';
+import { MtsClient } from './mtsClient';
+import { Patience } from './patience';
+
+/** Milliseconds without a byte in either direction. */
+const PATIENCE = 30_000;
+
+export interface TransferParts {
+  userData: string;
+  access: FileAccess;
+  isMediaServer(address: string): boolean;
+  patience?: number;
+}
+
+export async function openTransfers({ userData, access, isMediaServer, patience = PATIENCE }: TransferParts): Promise<Transfers> {
+  const client = new MtsClient(isMediaServer);
+  const running = new Map<string, AbortController>();
+  const onProgress: Transfers['onProgress'] = new EventEmitter<'event'>();
+  /** Files lie here until they are complete. What an earlier run has left is of no use. */
+  const unfinished = join(userData, 'transfers');
+  await rm(unfinished, { recursive: true, force: true });
+
+  /** Under one name there is one transfer: a new one ends the one before. */
+  async function run<T>(
+    id: string,
+    work: (running: { signal: AbortSignal; tell(loaded: number, total?: number): void }) => Promise<T>,
+  ): Promise<T> {
+    running.get(id)?.abort();
+    const cancel = new AbortController();
+    running.set(id, cancel);
+    const silence = new Patience(patience, cancel.signal);
+    let told = 0;
+    const tell = (loaded: number, total = 0) => {
+      silence.moved();
+      const percent = total ? Math.min(100, Math.round((100 * loaded) / total)) : 0;
+      if (percent > told) onProgress.emit('event', id, (told = percent));
+    };
+    try {
+      return await work({ signal: silence.signal, tell });
+    } finally {
+      silence.end();
+      if (running.get(id) === cancel) running.delete(id);
+    }
+  }
+
+  async function put(from: string, to: Download['to']): Promise<string> {
+    if ('folder' in to) return moveInto(access.folder(to.folder), access.checkName(to.name), from);
+    await moveOver(to.place, from);
+    return to.place;
+  }
+
+  return {
+    async upload(upload) {
+      await access.readable(upload.path);
+      return run(upload.id, (transfer) => client.upload(upload, transfer));
+    },
+
+    async download(download) {
+      const { id, key, to } = download;
+      if ('place' in to) access.takePlace(to.place);
+      const file = join(unfinished, randomUUID());
+      try {
+        return await run(id, async (transfer) => {
+          const { res, content } = await client.download(download, transfer);
+          await mkdir(unfinished, { recursive: true });
+          await pipeline(key && res === 0 ? decrypted(content, key) : content, createWriteStream(file), { signal: transfer.signal });
+          if (res !== 0) return { res, path: '', size: 0 };
+          const { size } = await stat(file);
+          return { res, path: await put(file, to), size };
+        });
+      } finally {
+        await rm(file, { force: true });
+        if ('place' in to) await access.dropEmpty(to.place);
+      }
+    },
+
+    queryFileStatus: (question) => run(question.id, ({ signal }) => client.queryFileStatus(question, signal)),
+    cancel: (id) => running.get(id)?.abort(),
+    onProgress,
+  };
+}

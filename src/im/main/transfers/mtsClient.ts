@@ -1,0 +1,163 @@
+import { createHash, randomUUID } from 'node:crypto';
+import { createReadStream } from 'node:fs';
+import { extname } from 'node:path';
+import { ACCOUNT } from '@/framework/common/account';
+import { getDeviceId } from '@/framework/common/device';
+import { runFacts } from '@/framework/common/runFacts';
+import { injector, scopedLogger, stateStore } from '@/framework/main';
+import { httpClient, openDownload } from '@/framework/main/http';
+import { send } from '@/framework/main/http/send';
+import { FILE_VERSION } from '@/platform/im/common/fileFormat';
+import { MODULE_VERSION } from '@/platform/im/common/types';
+import { encrypted, newFileKey } from '@/platform/im/main/fileCipher';
+import { IM_APP_ID, IM_VERSION } from '../../common/application';
+import { parseBigJson } from '../../common/bigJson';
+import type { Download, Upload, UploadAnswer } from '../../common/transfers';
+import { withoutExif } from './exif';
+
+const log = scopedLogger('mtService', 'imsns');
+
+const SIGNED_IN = 0;
+
+/** Works on a transfer until the signal ends it; `tell` hears each step. */
+interface Running {
+  signal: AbortSignal;
+  tell(loaded: number, total?: number): void;
+}
+
+/** The way to the media transfer server. Nothing here writes a file. */
+export class MtsClient {
+  #cookie = '';
+
+  /** `isMediaServer`: whether an address that a message names is one of ours. */
+  constructor(private readonly isMediaServer: (address: string) => boolean) {}
+
+  async upload({ id, mcode, path, mimeType, chat, isEncrypted }: Upload, { signal, tell }: Running): Promise<UploadAnswer> {
+    const key = isEncrypted ? { ...newFileKey(), cryptoVersion: FILE_VERSION } : { filekey: '', iv: '', cryptoVersion: '' };
+    // Read twice in place of a copy on the disk: the server wants the digest first.
+    const content = () => {
+      const file = createReadStream(path, { signal });
+      const open = mimeType.includes('image/jpeg') ? withoutExif(file) : file;
+      return isEncrypted ? encrypted(open, key) : open;
+    };
+    const [{ size, signature }] = await Promise.all([measure(content()), this.#login(signal)]);
+    const fields = {
+      signature,
+      encryptFlag: String(isEncrypted),
+      [chat.chatType === 'groupchat' ? 'groupID' : 'uID']: chat.id,
+      mcode,
+    };
+    // The name stays in the message, which may be encrypted.
+    const form = fileForm(fields, id + extname(path), { size, content });
+    log.info('start upload to MTS ,traceid:', id);
+    const { data } = await send({
+      method: 'POST',
+      url: `${baseAddress()}/v2/upload?userid=${userId()}`,
+      headers: { ...headersOf(id), 'user-agent': runFacts.userAgent, cookie: this.#cookie, 'content-type': form.type },
+      body: form,
+      responseType: 'text',
+      signal,
+      onUploadProgress: ({ loaded, total }) => tell(loaded, total),
+    });
+    const answer = parseBigJson(data as string) as Partial<Record<'res' | 'url' | 'mid' | 'forwardUrl', unknown>>;
+    const { res = 0, url = '', mid = '', forwardUrl = '' } = answer;
+    log.info('errcode:', res, ',traceid:', id);
+    return { ...key, res: Number(res), url: String(url), mid: String(mid), forwardUrl: String(forwardUrl) };
+  }
+
+  /** Opens a stored file. With another code than 0 there is no content. */
+  async download(
+    { id, mcode, address, groupId, senderId, op, key }: Download,
+    { signal, tell }: Running,
+  ): Promise<{ res: number; content: AsyncIterable<Uint8Array> }> {
+    const url = new URL(address);
+    if (!this.isMediaServer(url.href)) throw new Error('The address of the file leads elsewhere');
+    await this.#login(signal);
+    const query = { userid: userId(), groupId, uid: senderId, ...(op && { op }), ...(key && { encryptFlag: 'true' }), mcode };
+    for (const [name, value] of Object.entries(query)) url.searchParams.set(name, value);
+    log.info('start download from MTS ,traceid:', id);
+    let res = 0;
+    let total: number | undefined;
+    const parts = await openDownload(url.href, {
+      signal,
+      isAllowed: this.isMediaServer,
+      headers: { ...headersOf(id), cookie: this.#cookie, 'content-type': 'application/json' },
+      answered(headers) {
+        res = Number(headers['x-him-errno'] ?? 0);
+        total = Number(headers['content-length']) || undefined;
+      },
+    });
+    log.info('errCode:', res, ',traceid:', id);
+    return { res, content: told(parts, (loaded) => tell(loaded, total)) };
+  }
+
+  async queryFileStatus({ id, mcode, mid }: { id: string; mcode: string; mid: string }, signal: AbortSignal): Promise<number> {
+    const params = { userid: userId(), mid, mcode };
+    const options = { params, headers: headersOf(id), signal };
+    const { data } = await httpClient.get<{ res?: unknown }>(`${baseAddress()}/queryFileStatus`, options);
+    return Number(data.res ?? 0);
+  }
+
+  /** Keeps the cookie of before when the server gives no new one. */
+  async #login(signal: AbortSignal): Promise<void> {
+    const body = {
+      appid: IM_APP_ID,
+      device_id: await getDeviceId(),
+      device_type: '0',
+      access_token: injector.get(ACCOUNT)?.getAT().accessToken ?? '',
+      channel: '21000000',
+    };
+    const address = `${baseAddress()}/login?userid=${userId()}&appversion=${IM_VERSION}&version=2.0`;
+    const { data, headers } = await httpClient.post<{ errcode?: unknown }>(address, body, { signal });
+    log.info('mtsLogin,code:', data.errcode);
+    const cookie = [headers['set-cookie']].flat()[0];
+    if (Number(data.errcode) === SIGNED_IN && cookie) this.#cookie = cookie.split(';', 1)[0]!;
+  }
+}
+
+const headersOf = (id: string) => ({
+  'x-traceid': id,
+  'x-appid': IM_APP_ID,
+  'x-appversion': '1.0.2',
+  'x-sdkversion': MODULE_VERSION,
+});
+
+const baseAddress = () => stateStore().getItem('my.rzp')?.imUrl?.mtsServerUrl ?? '';
+const userId = () => String(injector.get(ACCOUNT)?.getAccountInfo().userInfo?.userId ?? '');
+
+async function measure(content: AsyncIterable<Uint8Array>): Promise<{ size: number; signature: string }> {
+  const digest = createHash('sha256');
+  let size = 0;
+  for await (const part of content) {
+    digest.update(part);
+    size += part.length;
+  }
+  return { size, signature: digest.digest('hex') };
+}
+
+/** A form whose last field is a file that is read while it is sent. */
+function fileForm(fields: Record<string, string>, name: string, file: { size: number; content(): AsyncIterable<Uint8Array> }) {
+  const boundary = randomUUID();
+  const part = (header: string, text = '') => `--${boundary}\r\ncontent-disposition: form-data; ${header}\r\n\r\n${text}`;
+  const texts = Object.entries(fields).map(([field, value]) => part(`name="${field}"`, `${value}\r\n`));
+  const head = Buffer.from(texts.join('') + part(`name="file"; filename="${name}"\r\ncontent-type: application/octet-stream`));
+  const tail = Buffer.from(`\r\n--${boundary}--\r\n`);
+  return {
+    type: `multipart/form-data; boundary=${boundary}`,
+    size: head.length + file.size + tail.length,
+    async *stream() {
+      yield head;
+      yield* file.content();
+      yield tail;
+    },
+  };
+}
+
+async function* told(content: AsyncIterable<Uint8Array>, tell: (loaded: number) => void) {
+  let loaded = 0;
+  for await (const part of content) {
+    loaded += part.length;
+    tell(loaded);
+    yield part;
+  }
+}
