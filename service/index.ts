@@ -1,15 +1,18 @@
 import type { AddressInfo } from 'node:net';
 import fastify from 'fastify';
 import { accountServer } from './account';
+import { AccountControl } from './account/control';
 import { DEFAULT_PORT, HEALTH_PATH, PREFIX, SERVICE_NAME, serviceAddresses } from './addresses';
 import { analyticsServer } from './analytics';
 import { classroomServer } from './classroom';
 import { ClassroomControl } from './classroom/control';
 import { School } from './classroom/school';
 import { clientApi } from './clientApi';
+import { ClientApiControl } from './clientApi/control';
 import type { ServiceContext } from './context';
-import { conferenceServer, ordinaryOptions } from './conference';
-import { Control, controlServer } from './control';
+import { conferenceServer } from './conference';
+import { MeetingControl } from './conference/control';
+import { controlServer, type Control } from './control';
 import { Faults } from './control/faults';
 import { imServer } from './im';
 import { logServer } from './logs';
@@ -21,6 +24,7 @@ import { presence, type Patience } from './presence';
 import { Received, receivedServer } from './received';
 import { SharedRecord } from './record';
 import { snsServer } from './sns';
+import { SnsControl } from './sns/control';
 import { toolletServer } from './toollets';
 import { Releases, updateServer } from './updates';
 import { webServer } from './web';
@@ -53,19 +57,20 @@ export async function startService(options: ServiceOptions = {}): Promise<Servic
   const faults = new Faults();
   const received = new Received(record.database);
   const releases = new Releases();
-  const conference = ordinaryOptions();
   const files = new StoredFiles(record.database, dataDir);
-  const fileControl = new FileControl(files);
   const school = new School(record);
-  const control = new Control({
-    record,
-    faults,
-    received,
-    releases,
-    conference,
-    mts: fileControl,
+  const control: Control = {
+    fault: (fault) => faults.add(fault),
+    clearFaults: () => faults.clear(),
+    accounts: new AccountControl(record),
     classroom: new ClassroomControl(record, school),
-  });
+    clientApi: new ClientApiControl(record),
+    meetings: new MeetingControl(),
+    mts: new FileControl(files),
+    received,
+    sns: new SnsControl(record),
+    updates: releases,
+  };
   let address = '';
   const context: ServiceContext = {
     record,
@@ -96,10 +101,10 @@ export async function startService(options: ServiceOptions = {}): Promise<Servic
     servers.register(receivedServer(received));
     servers.register(imServer(context), { prefix: PREFIX.im });
     servers.register(snsServer(context), { prefix: PREFIX.sns });
-    servers.register(mtsServer(context, files, fileControl), { prefix: PREFIX.mts });
+    servers.register(mtsServer(context, files, control.mts), { prefix: PREFIX.mts });
     servers.register(classroomServer(context, school), { prefix: PREFIX.classroom });
     servers.register(toolletServer(context), { prefix: PREFIX.classroom });
-    servers.register(conferenceServer(context, conference), { prefix: PREFIX.conference });
+    servers.register(conferenceServer(context, control.meetings.options), { prefix: PREFIX.conference });
     // The classroom's host answers the client API too.
     for (const prefix of [PREFIX.store, PREFIX.classroom]) servers.register(clientApi(context), { prefix });
     done();

@@ -2,7 +2,7 @@
 export class Refusal extends Error {
   readonly code: number;
 
-  constructor(code: number, description: string) {
+  constructor(code: number, description = `Refused with code ${code}`) {
     super(description);
     this.code = code;
   }

@@ -95,7 +95,7 @@ describe('signing in', () => {
 
   test('an account of another site is sent there and signs in with the same session', async () => {
     await client.signIn('omar');
-    service.control.move('omar', 'CN');
+    service.control.accounts.move('omar', 'CN');
     const { sessionId, simpleLogin } = await client.enter('omar');
     expect(simpleLogin).toMatchObject({ loginState: 6, userCountryCode: 'CN' });
 
@@ -114,7 +114,7 @@ describe('signing in', () => {
 
   test('a banned person is told so and gets no token', async () => {
     const before = await client.signIn('omar');
-    service.control.ban('omar');
+    service.control.accounts.ban('omar');
     const { sessionId, simpleLogin } = await client.enter('omar');
     expect(simpleLogin).toMatchObject({ loginState: 5 });
     for (const id of [before.sessionId, sessionId as string]) {
@@ -128,7 +128,7 @@ describe('signing in', () => {
 describe('session and token', () => {
   test('an old token is refused, the session gives a new one', async () => {
     const { sessionId, accessToken, authorization } = await client.signIn('lena');
-    service.control.ageTokens('lena');
+    service.control.accounts.ageTokens('lena');
     expect((await client.api('client.userinfo', { accessToken })).rtnCode).not.toBe(0);
     expect(await client.api('client.getSettings', { authorization })).not.toHaveProperty('settings');
 
@@ -139,7 +139,7 @@ describe('session and token', () => {
   });
 
   test.each([
-    ['revoked', () => service.control.revokeSessions('lena')],
+    ['revoked', () => service.control.accounts.revokeSessions('lena')],
     ['signed out', (authorization: string) => client.api('client.logout', { authorization })],
   ])('a session that was %s is invalid', async (_case, end) => {
     const { sessionId, authorization, accessToken } = await client.signIn('lena');
@@ -189,7 +189,7 @@ describe('client API', () => {
     });
     expect(signed.rtnCode).toBe(0);
     expect(await query()).toEqual(items.map((item) => ({ ...item, language: 'de_DE', needSign: false })));
-    service.control.renewAgreement(280);
+    service.control.clientApi.renewAgreement(280);
     expect(await query()).toMatchObject([{ agrType: 280, needSign: true }, { agrType: 10120, needSign: false }]);
   });
 
@@ -224,8 +224,8 @@ describe('client API', () => {
     body.set('upload_file_minidump', new Blob(['MDMP']), 'a.dmp');
     const response = await fetch(`${client.addresses.STORE}/teamspace/api/clientApi`, { method: 'POST', body });
     expect(await response.json()).toMatchObject({ rtnCode: 0 });
-    const [report] = service.control.received('crash');
-    expect(service.control.receivedFile(report!.entry)!.toString()).toBe('MDMP');
+    const [report] = service.control.received.list('crash');
+    expect(service.control.received.file(report!.entry)!.toString()).toBe('MDMP');
   });
 
   test.each([
@@ -273,7 +273,7 @@ describe('faults on request', () => {
     await control('clearFaults');
     expect((await front2()).status).toBe(200);
 
-    expect((await control('ban', 'nobody')).status).toBe(400);
+    expect((await control('accounts.ban', 'nobody')).status).toBe(400);
     expect((await control('constructor')).status).toBe(404);
   });
 });

@@ -72,11 +72,11 @@ describe('when its page crashes, the main window', () => {
       await client.click('button', '确定', page);
       client = await client.relaunched();
       await client.see('button', 'Lena Brook');
-      expect(service.control.received('crash')).toHaveLength(reports);
+      expect(service.control.received.list('crash')).toHaveLength(reports);
     }
-    const [report] = service.control.received('crash');
+    const [report] = service.control.received.list('crash');
     expect(report!.fields).toMatchObject({ process_type: 'renderer', _version: buildVersion, _productName: 'Orvane' });
-    const dump = service.control.receivedFile(report!.entry)!;
+    const dump = service.control.received.file(report!.entry)!;
     expect(dump.toString('latin1', 0, 4)).toBe('MDMP');
   });
 });
@@ -99,7 +99,7 @@ describe('an update', () => {
       await writeFile(file, (await readFile(file, 'utf8')).replaceAll(buildVersion, '1.0.10'));
     }
     const releaseNotes = { en_US: ['Faster', 'Kinder'] };
-    await feed.control.publishRelease({ releaseName: '1.0.10', releaseNotes, folder: newer });
+    await feed.control.updates.publish({ releaseName: '1.0.10', releaseNotes, folder: newer });
     const options = { service: feed.address, program: join(installed, 'main/main.js') };
 
     await startFor('omar', 'Omar Fields', options);
@@ -122,14 +122,14 @@ describe('an update', () => {
     await client.see('button', 'Omar Fields');
     await openSettings();
     await client.main.waitForSelector('::-p-text(Current version: 1.0.10)');
-    const results = () => feed.control.received('usage').filter(({ fields }) => (fields.data as { el?: string }).el === 'UpdateResult');
+    const results = () => feed.control.received.list('usage').filter(({ fields }) => (fields.data as { el?: string }).el === 'UpdateResult');
     await eventually(() => expect(results()).toHaveLength(1));
     expect(results()[0]!.fields).toMatchObject({ data: { cd: { type: 2, result: 1 } } });
   });
 });
 
 describe('what people do', () => {
-  const labels = () => service.control.received('usage').map(({ fields }) => (fields.data as { el: string }).el);
+  const labels = () => service.control.received.list('usage').map(({ fields }) => (fields.data as { el: string }).el);
 
   it('is reported only while they allow it, and then once', async () => {
     const { api, signIn } = testClient(service.address);
@@ -174,15 +174,15 @@ describe('a complaint', () => {
     await page.waitForSelector('::-p-text(Thank you)');
 
     const [log] = await eventually(() => {
-      const logs = service.control.received('log');
+      const logs = service.control.received.list('log');
       expect(logs).toHaveLength(1);
       return logs;
     });
-    expect(service.control.received('feedback')).toMatchObject([
+    expect(service.control.received.list('feedback')).toMatchObject([
       { fields: { from: 'lena', text: 'It is too loud', logs: log!.fields.fileName } },
     ]);
     const archive = join(folder, 'logs.zip');
-    await writeFile(archive, service.control.receivedFile(log!.entry)!);
+    await writeFile(archive, service.control.received.file(log!.entry)!);
     await unpack(archive, join(folder, 'logs'));
     const texts = await Promise.all((await readdir(join(folder, 'logs'))).map((name) => readFile(join(folder, 'logs', name), 'utf8')));
     expect(texts.join('')).toContain('Orvane Version');

@@ -55,11 +55,11 @@ describe('signing in', () => {
     const elsewhere = testClient(world.service.address, 'US');
     const { authorization } = await elsewhere.signIn('mei');
     await elsewhere.api('client.updateUserInfo', { authorization, nickName: 'Mei Lin' });
-    world.service.control.ageTokens('mei');
+    world.service.control.accounts.ageTokens('mei');
     await clock.strike(RENEWAL);
     await isIn(client, 'Mei Lin');
 
-    world.service.control.revokeSessions('mei');
+    world.service.control.accounts.revokeSessions('mei');
     await clock.strike(RENEWAL);
     await client.see('dialog', 'Note');
     expect(await client.main.$$('aria/[role="dialog"]')).toHaveLength(1);
@@ -74,7 +74,7 @@ it('asks a signed-in person to agree again when the terms have changed', async (
   const first = await world.start();
   await enter(first, 'lena');
   await isIn(first, 'Lena Brook');
-  world.service.control.renewAgreement(280);
+  world.service.control.clientApi.renewAgreement(280);
 
   const second = await world.restart(first);
   await second.see('dialog', 'User Agreement update');

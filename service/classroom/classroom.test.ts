@@ -79,7 +79,7 @@ describe('who is asking', () => {
   test('is known from the access token', async () => {
     const lena = await open('lena');
     expect(await lena.get(`${SCHOOL}/teacher`)).toMatchObject({ approveStatus: 1, enableStatus: 1, trialStatus: 0 });
-    service.control.ageTokens('lena');
+    service.control.accounts.ageTokens('lena');
     for (const [method, path] of [['GET', `${SCHOOL}/teacher`], ['POST', CSRF_TOKEN]] as const) {
       const answer = (await (await lena.send(path, { method })).json()) as Answer;
       expect(answer.result.resultCode).toBe(RESULT_CODE.TOKEN_EXPIRED);

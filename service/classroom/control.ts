@@ -34,6 +34,7 @@ export class ClassroomControl {
     const lesson = { name: 'Lesson', startTime, endTime: startTime + HOUR, isRecorded: false, ...change };
     return this.#school.lessons.create({ ...lesson, courseId });
   }
+
   /** The lesson of the ready-made course that is about to begin, or going on. */
   nextLesson(): Lesson {
     const { courses, lessons } = this.#school;

@@ -70,18 +70,18 @@ describe('who gets in', () => {
     const meeting = await lena.create({ invited: [omar.userId] });
     expect(await omar.join({ ...meeting, conferenceId: '123' })).toMatchObject({ code: 2001 });
 
-    service.control.setConference({ places: 1 });
+    service.control.meetings.setOptions({ places: 1 });
     await lena.join(meeting);
     expect(await omar.join(meeting)).toMatchObject({ code: 2009 });
-    service.control.setConference({ places: 9, lowestVersion: '1.0.9.301' });
+    service.control.meetings.setOptions({ places: 9, lowestVersion: '1.0.9.301' });
     expect(await omar.join(meeting)).toMatchObject({ code: 5000 });
-    service.control.setConference({ lowestVersion: '1.0.9.300' });
+    service.control.meetings.setOptions({ lowestVersion: '1.0.9.300' });
 
     const past = await lena.create({ invited: [omar.userId], start: Date.now() - 120_000, minutes: 1 });
     expect(await omar.join(past)).toMatchObject({ code: 2005 });
     await lena.leave();
     expect(await omar.join(meeting)).toMatchObject({ code: 2005 });
-    service.control.ageTokens('omar');
+    service.control.accounts.ageTokens('omar');
     expect(await omar.join(meeting)).toMatchObject({ code: 401 });
     expect(await omar.ask('checkRelations', { userId: lena.userId, conferenceIds: [] })).toMatchObject({ code: 401 });
   });

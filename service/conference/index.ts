@@ -5,12 +5,10 @@ import type { ServiceContext } from '../context';
 import { Refusal } from '../refusal';
 import { Signalling } from '../signalling';
 import { serveSockets } from '../sockets';
+import type { ConferenceOptions } from './control';
 import { Meetings } from './meetings';
-import type { ConferenceOptions } from './profile';
 import { requestHandlers, type Handlers } from './requests';
 import { LONGEST_SIGNAL, MeetingRooms } from './rooms';
-
-export { ordinaryOptions, type ConferenceOptions } from './profile';
 
 const HTTP_CODES = { wrongRequest: 400, unauthorised: 401, unknown: 404 };
 

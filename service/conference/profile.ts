@@ -1,15 +1,5 @@
 import type { ConfProfile } from '@/platform/media/common/meetings';
 
-/** What tests can set. */
-export interface ConferenceOptions {
-  /** Older clients are refused. */
-  lowestVersion: string;
-  /** Devices that a meeting takes. */
-  places: number;
-}
-
-export const ordinaryOptions = (): ConferenceOptions => ({ lowestVersion: '1.0', places: 100 });
-
 const beautyOptions = { contrastLevel: 1, lightening: 0.1, redness: 0.1, smoothness: 0.5 };
 const video = { beautyOptions, bitrate: 500, enableDualStreamMode: false, encrypt: true };
 

@@ -20,9 +20,9 @@ import type { ServiceContext } from '../context';
 import type { Signalling } from '../signalling';
 import { answerRequests } from '../sockets';
 import { mayJoin } from './admission';
+import type { ConferenceOptions } from './control';
 import type { Meetings } from './meetings';
 import { Places, type Line, type Place } from './places';
-import type { ConferenceOptions } from './profile';
 
 const UNAUTHORISED = 401;
 const FORBIDDEN = 403;

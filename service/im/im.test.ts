@@ -212,14 +212,14 @@ describe('devices', () => {
     const lena = open('lena');
     const first = lena.send('one', signedIn.omar.userId);
     await soon(() => expect(lena.acknowledged.get(first)).toBe(1));
-    service.control.ageTokens('lena');
+    service.control.accounts.ageTokens('lena');
     lena.page.cut();
     await soon(() => expect(lena.failures.map(({ code }) => code)).toEqual([1000, 4]));
     const waiting = lena.send('two', signedIn.omar.userId);
     lena.renew((await testClient(service.address).signIn('lena')).accessToken);
     await soon(() => expect(lena.acknowledged.get(waiting)).toBe(1));
 
-    service.control.revokeSessions('lena');
+    service.control.accounts.revokeSessions('lena');
     await soon(() => expect(lena.failures.at(-1)?.code).toBe(4));
   });
 });

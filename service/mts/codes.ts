@@ -9,10 +9,3 @@ export const MTS_CODE = {
   WRONG_PARAMETER: 402,
   NOT_SIGNED_IN: 1003,
 } as const;
-
-/** Ends a request with a code. */
-export class MtsRefusal extends Error {
-  constructor(readonly code: number) {
-    super(`Refused with ${code}`);
-  }
-}

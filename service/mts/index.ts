@@ -4,7 +4,8 @@ import type { ServiceContext } from '../context';
 import { acceptFileForms } from '../forms';
 import { holderOfMCode } from '../im';
 import type { Holder } from '../record';
-import { MTS_CODE, MtsRefusal } from './codes';
+import { Refusal } from '../refusal';
+import { MTS_CODE } from './codes';
 import type { FileControl } from './control';
 import type { StoredFile, StoredFiles } from './storedFiles';
 
@@ -30,7 +31,7 @@ export function mtsServer(context: ServiceContext, files: StoredFiles, control: 
     const userId = holderOfMCode(context.record, mcode);
     const cookie = new RegExp(`${COOKIE}=([\\w-]+)`).exec(headers.cookie ?? '')?.[1] ?? '';
     const isSignedIn = !needsCookie || holders.get(cookie)?.userId === userId;
-    if (!userId || userId !== query.userid || !isSignedIn) throw new MtsRefusal(MTS_CODE.NOT_SIGNED_IN);
+    if (!userId || userId !== query.userid || !isSignedIn) throw new Refusal(MTS_CODE.NOT_SIGNED_IN);
     return userId;
   }
 
@@ -41,8 +42,8 @@ export function mtsServer(context: ServiceContext, files: StoredFiles, control: 
   /** A file that isn't there and one of other people look the same. */
   function fileFor(userId: string, id = ''): StoredFile {
     const file = files.get(id);
-    if (!file || !mayRead(userId, file)) throw new MtsRefusal(MTS_CODE.NOT_THERE);
-    if (file.expired) throw new MtsRefusal(MTS_CODE.EXPIRED);
+    if (!file || !mayRead(userId, file)) throw new Refusal(MTS_CODE.NOT_THERE);
+    if (file.expired) throw new Refusal(MTS_CODE.EXPIRED);
     return file;
   }
 
@@ -56,10 +57,10 @@ export function mtsServer(context: ServiceContext, files: StoredFiles, control: 
     const receiverId = groupId || text('uID');
     const isKnown = groupId ? groups.hasMember(groupId, senderId) : accounts.get(receiverId);
     const file = form.get('file');
-    if (!isKnown || !file || typeof file === 'string') throw new MtsRefusal(MTS_CODE.WRONG_PARAMETER);
+    if (!isKnown || !file || typeof file === 'string') throw new Refusal(MTS_CODE.WRONG_PARAMETER);
     const content = new Uint8Array(await file.arrayBuffer());
     if (!content.length || createHash('sha256').update(content).digest('hex') !== text('signature')) {
-      throw new MtsRefusal(MTS_CODE.INVALID_FILE);
+      throw new Refusal(MTS_CODE.INVALID_FILE);
     }
     const isEncrypted = text('encryptFlag') === 'true';
     const mid = await files.add({ senderId, receiverId, isGroup: Boolean(groupId), isEncrypted }, content);
@@ -79,7 +80,7 @@ export function mtsServer(context: ServiceContext, files: StoredFiles, control: 
     try {
       return await work();
     } catch (error) {
-      if (!(error instanceof MtsRefusal)) throw error;
+      if (!(error instanceof Refusal)) throw error;
       return { res: error.code };
     }
   }
@@ -99,7 +100,7 @@ export function mtsServer(context: ServiceContext, files: StoredFiles, control: 
 
     app.post('/v2/upload', (request: Asked) =>
       answer(() => {
-        if (!(request.body instanceof FormData)) throw new MtsRefusal(MTS_CODE.WRONG_PARAMETER);
+        if (!(request.body instanceof FormData)) throw new Refusal(MTS_CODE.WRONG_PARAMETER);
         return store(request, request.body);
       }),
     );
@@ -110,7 +111,7 @@ export function mtsServer(context: ServiceContext, files: StoredFiles, control: 
         const { id, size } = fileFor(userOf(request, request.query.mcode), request.params.id);
         return await reply.type('application/octet-stream').header('content-length', size).send(await files.read(id));
       } catch (error) {
-        if (!(error instanceof MtsRefusal)) throw error;
+        if (!(error instanceof Refusal)) throw error;
         return reply.header('x-him-errno', error.code).send();
       }
     });

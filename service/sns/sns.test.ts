@@ -127,7 +127,7 @@ describe('with the whole service', () => {
       resultCode: 0,
       reply: { userSNSInfo: { privacySetFlags: '10001' } },
     });
-    service.control.revokeSessions('lena');
+    service.control.accounts.revokeSessions('lena');
     expect((await lena.post('IFriend/getUserSNSInfo')).resultCode).toBe(1002);
     expect((await lena.signIn()).resultCode).toBe(1002);
   });
@@ -247,9 +247,9 @@ describe('with the whole service', () => {
   });
 
   test('who has no phone number has to set one first', async () => {
-    service.control.takePhone('lena');
+    service.control.sns.takePhone('lena');
     expect((await lena.post('IGroup/createGroup', { grpName: 'Choir' })).resultCode).toBe(1030);
-    service.control.takePhone('lena', false);
+    service.control.sns.takePhone('lena', false);
     expect((await lena.post('IGroup/createGroup', { grpName: 'Choir' })).resultCode).toBe(0);
   });
 

@@ -43,7 +43,7 @@ afterAll(async () => {
 it('sends the logs and leaves nothing behind', async () => {
   const { resultCode, result } = await uploadLogs(userData);
   expect([resultCode, result]).toEqual([0, [{ url: expect.stringContaining('/logservice/files/'), filename: expect.stringMatching(/^logs-\d+\.zip$/) }]]);
-  await vi.waitFor(() => expect(service.control.received('log')).toMatchObject([{ fields: { deviceId: 'device' } }]));
+  await vi.waitFor(() => expect(service.control.received.list('log')).toMatchObject([{ fields: { deviceId: 'device' } }]));
   expect(readdirSync(userData).join()).not.toContain('.zip');
 });
 
