@@ -14,8 +14,9 @@ const MAY_IMPORT: Record<string, string[]> = {
   langs: ['platform', 'framework'],
   common: ['platform', 'framework', 'langs', 'static'],
   main: ['platform', 'framework', 'langs', 'common'],
-  renderer: ['platform', 'framework', 'langs', 'common'],
-  ...Object.fromEntries(FEATURES.map((name) => [name, ['platform', 'framework', 'langs', 'common', 'main', 'renderer']])),
+  ui: ['platform', 'framework', 'langs', 'common'],
+  renderer: ['platform', 'framework', 'langs', 'common', 'ui'],
+  ...Object.fromEntries(FEATURES.map((name) => [name, ['platform', 'framework', 'langs', 'common', 'main', 'ui', 'renderer']])),
 };
 
 /** The files by which controller and window load the features. */

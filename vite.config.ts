@@ -18,7 +18,7 @@ const codeSplitting = {
   groups: [
     { name: 'start', tags: ['$initial' as const], priority: 3 },
     { name: 'kit', test: /node_modules.(@?vue|pinia|@?element-plus)(?!.*locale.lang)/, minShareCount: 2, priority: 2 },
-    { name: 'shell', test: /src.(common|framework|langs|platform|renderer).*(ts|vue)$/, minShareCount: 2 },
+    { name: 'shell', test: /src.((common|framework|langs|platform|renderer).*|ui.\w+\.)(ts|vue)$/, minShareCount: 2 },
   ],
 };
 

@@ -24,8 +24,8 @@ import type { MessageDatabase } from './common/database';
 import { registerMessageDatabase } from './main/database';
 import { sourceThread } from './main/database/sourceThread';
 import { messageDatabase } from './renderer/database';
+import { createSocialNetwork } from './renderer/people';
 import type { ImPort } from './renderer/session';
-import { createSocialNetwork } from './renderer/sns';
 import { useImsnsStore } from './renderer/store';
 
 type Body = Record<string, unknown>;

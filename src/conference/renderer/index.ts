@@ -18,7 +18,7 @@ const entry: FeatureEntry = async ({ eventBus, i18n, router }) => {
     i18n.addCatalogue('CONFERENCE_MODULE.', import.meta.glob<TextTable>('../langs/*.json', { import: 'default' })),
     i18n.addCatalogue('CONFERENCE_TIMEZONE.TIME_ZONE.', import.meta.glob<TextTable>('../langs/timezones/*.json', { import: 'default' })),
   ]);
-  router.addRoute({ path: ConferenceConstants.ROUTE_CONFROOM, component: () => import('./pages/ConfRoom.vue') });
+  router.addRoute({ path: ConferenceConstants.ROUTE_CONFROOM, component: () => import('./room/ConfRoom.vue') });
   eventBus.on('orvane-logout', () => {
     runtime.send(CONFERENCE_MAIN_EVENTS.CLOSE, { closeType: ConferenceConstants.CLOSE_WIN_TYPE_DIRECTLY, value: '' });
   });

@@ -14,13 +14,13 @@ import { useRootStore } from '@/renderer/store/root';
 import { MESSAGE_DATABASE } from '../common/database';
 import { MESSAGING_FILES } from '../common/files';
 import { CHAT_TYPE } from '../common/messageValues';
-import { mesBox } from './contacts/mesBox';
 import { messageDatabase, quietly } from './database';
 import { askForRetry, tell, tellSignedInElsewhere } from './dialogs';
+import { mesBox } from './mesBox';
 import { Messaging } from './messaging';
+import { createSocialNetwork } from './people';
 import { chatRoute } from './routes';
 import { CONTACT, IM_SERVICE } from './services';
-import { createSocialNetwork } from './sns';
 import { useImsnsStore } from './store';
 
 declare module '@/framework/common/events' {
@@ -104,10 +104,10 @@ function startMessaging({ eventBus, i18n, injector, registerTab, router, store: 
   registerTab('OV_Message', '/im', 'message', { weight: 80 });
   router.addRoute({
     path: '/contact',
-    component: () => import('./contactList/ContactPage.vue'),
+    component: () => import('./people/ContactPage.vue'),
     children: [
       { path: '', name: 'contact', components: {}, beforeEnter: () => isMinor(root.userInfo.ageGroupFlag) || '/myContact' },
-      { path: '/myContact', name: 'MyContact', component: () => import('./contactList/MyContact.vue') },
+      { path: '/myContact', name: 'MyContact', component: () => import('./people/MyContact.vue') },
     ],
   });
   registerTab('OV_Contact', '/contact', 'contact', { weight: 70 });

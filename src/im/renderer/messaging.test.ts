@@ -7,7 +7,7 @@ import type { Account } from '../../../service/record';
 import type { MessageDatabase } from '../common/database';
 import { MSG_CONTENT_TYPE, SEND_MSG_STATUS } from '../common/messageValues';
 import { socialWorld } from '../testing';
-import { IMSDK } from './im/IMSDK';
+import { IMSDK } from './connection/IMSDK';
 import { Messaging } from './messaging';
 import type { ChatNotice } from './notices';
 

@@ -1,7 +1,7 @@
 import { plainEmotions } from '@/common/emotion';
 import { i18n } from '@/langs';
+import { previewOf } from './messages/preview';
 import type { Arrival } from './receiving/arrival';
-import { previewOf } from './preview';
 import type { ImsnsStore } from './store';
 
 /** What the tray tells about a chat; a click on it opens the path. */

@@ -1,6 +1,6 @@
 import { serviceKey } from '@/framework/common/service';
-import type { Contact } from './contacts/contact';
 import type { Messaging } from './messaging';
+import type { Contact } from './people/contact';
 
 /** What this window's injector has of messaging. */
 export const IM_SERVICE = serviceKey<Messaging>('IMService');

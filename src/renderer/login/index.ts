@@ -4,7 +4,7 @@ import { rzpUtil } from '@/common/rzpUtil';
 import { client, injector, scopedLogger } from '@/framework/renderer';
 import { tranDecrypt, tranEncrypt } from '@/framework/renderer/cipher';
 import type { PageRuntime } from '@/platform/runtime/renderer';
-import { showLoadingMask } from '../loadingMask';
+import { showLoadingMask } from '@/ui/loadingMask';
 import { featuresLoaded, prepareFeatures } from '../modules';
 import { installPreset } from '../preset';
 import type { Registry } from '../registry';

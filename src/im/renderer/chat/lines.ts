@@ -1,6 +1,6 @@
 import { SEND_MSG_STATUS } from '../../common/messageValues';
-import { markTimeLines } from '../contacts/timeLines';
 import type { ChatMessage } from '../store';
+import { markTimeLines } from './timeLines';
 
 const TIPS: readonly (number | null)[] = [SEND_MSG_STATUS.GROUP_ENCRYPT_TIP, SEND_MSG_STATUS.GLOBAL_GROUP_TIP];
 /** Minutes without a message after which the next one bears its time. */

@@ -2,7 +2,7 @@ import { HTTP_ERROR, httpClient, HttpError } from '@/framework/common/http';
 import { scopedLogger } from '@/framework/common/logger';
 import { i18n } from '@/langs';
 import { parseBigJson } from '../../common/bigJson';
-import { IM_APP_ID, IM_VERSION } from '../accountInfo';
+import { IM_APP_ID, IM_VERSION } from '../connection/accountInfo';
 import { forSameUser, SignedOut } from '../database';
 import type { SocialParts } from '../ports';
 import type { SnsAccess } from './access';

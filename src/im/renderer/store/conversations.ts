@@ -3,7 +3,7 @@ import { getDefultUrl } from '@/common/defaultPicture';
 import { i18n } from '@/langs';
 import type { ConversationInsert, ListedConversation } from '../../common/database';
 import { ASSISTANT_CONVERSATION_ID, CHAT_TYPE } from '../../common/messageValues';
-import { GROUP_PICTURE } from '../contacts/headInfo';
+import { GROUP_PICTURE } from '../people/headInfo';
 import type { ConversationRecord } from '../ports';
 
 type Change = Partial<ConversationRecord> & { userId: string };

@@ -1,6 +1,6 @@
 import { shallowReactive } from 'vue';
 import { getDefultUrl } from '@/common/defaultPicture';
-import { timeOf, updateManagerToFirst } from '../contacts/names';
+import { timeOf, updateManagerToFirst } from '../people/names';
 import type { Session } from '../session';
 
 /** So many members stand for a group without a picture. */

@@ -1,8 +1,8 @@
 import { computed, ref, shallowReactive, shallowRef } from 'vue';
 import { getDefultUrl } from '@/common/defaultPicture';
 import { CHAT_TYPE } from '../../common/messageValues';
-import { GROUP_PICTURE } from '../contacts/headInfo';
-import { updateManagerToFirst } from '../contacts/names';
+import { GROUP_PICTURE } from '../people/headInfo';
+import { updateManagerToFirst } from '../people/names';
 import type { CurrentGroup, GroupMemberRecord } from '../ports';
 import { quietly } from '../database';
 import type { Chat, Session } from '../session';

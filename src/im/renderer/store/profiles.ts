@@ -1,6 +1,6 @@
 import { getDefultUrl } from '@/common/defaultPicture';
 import { CHAT_TYPE } from '../../common/messageValues';
-import type { PersonProfile } from '../people';
+import type { PersonProfile } from '../people/openChatWith';
 import type { MessagingStorePort } from '../ports';
 import type { Session } from '../session';
 import { groupFields, type ConversationList } from './conversations';

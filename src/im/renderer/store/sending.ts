@@ -3,9 +3,9 @@ import { IM, type MediaRecord, type SendableMessage } from '@/platform/im/render
 import type { Acknowledgement } from '@/platform/im/common/types';
 import type { MessageInsert } from '../../common/database';
 import { CHAT_TYPE, MSG_CONTENT_TYPE, MSG_STATUS, SEND_MSG_STATUS } from '../../common/messageValues';
-import { serialByKey } from '../contacts/serial';
 import { quietly, SignedOut } from '../database';
-import { isFriendOrTeammate } from '../friends';
+import { isFriendOrTeammate } from '../people/friends';
+import { serialByKey } from '../serial';
 import type { Chat, Session } from '../session';
 import { conversationRow, type ConversationList } from './conversations';
 import { shownMessage } from './messageWindow';

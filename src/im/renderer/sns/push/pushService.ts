@@ -7,7 +7,7 @@ import { runFacts } from '@/framework/common/runFacts';
 import { serviceKey } from '@/framework/common/service';
 import type { ReceivedMessage } from '@/platform/im/common/types';
 import { IM, type HandlerOptions } from '@/platform/im/renderer';
-import { imAccountInfo } from '../../accountInfo';
+import { imAccountInfo } from '../../connection/accountInfo';
 import { parsePushMessage, type PushNotify } from './parser';
 
 const log = scopedLogger('PushService', 'imsns');

@@ -1,6 +1,0 @@
-import { toast } from '@/renderer/toast';
-
-/** How messaging, contacts and groups tell something in passing. */
-export function mesBox(text: string): void {
-  toast(text, 'info', 2000);
-}

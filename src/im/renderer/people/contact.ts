@@ -1,0 +1,63 @@
+import { isEmail, isMobile } from '../../common/accountText';
+import { IM_APP_ID } from '../connection/accountInfo';
+import type { ContactItem, SocialParts } from '../ports';
+import type { SnsAccess } from '../sns/access';
+import type { SnsClient } from '../sns/client';
+import type { FoundUser, SnsAnswer, SnsBody } from '../sns/operations';
+import type { ContactSync } from './contactSync';
+import type { GroupService } from './groups/groupService';
+import type { HeadInfoCache } from './headInfo';
+
+const ACCOUNT_TYPE = { PHONE: 0, EMAIL: 1, ID: 2 };
+
+/** What other features get of contacts and groups, as "Contact" in the injector. */
+export class Contact {
+  constructor(
+    private readonly sns: SnsClient,
+    private readonly access: SnsAccess,
+    private readonly parts: Pick<SocialParts, 'root'>,
+    private readonly contacts: ContactSync,
+    private readonly groupService: GroupService,
+    private readonly headInfo: HeadInfoCache,
+  ) {}
+
+  async getUserContactList(): Promise<readonly ContactItem[]> {
+    void this.headInfo.initCatchList();
+    return this.contacts.getContactLists();
+  }
+
+  getGroupList(): ReturnType<GroupService['getGroupList']> {
+    return this.groupService.getGroupList();
+  }
+
+  /** The user with this phone number, e-mail address or name; otherwise the key of a text that tells why there is none. */
+  async findUser(search: string): Promise<{ userInfo: FoundUser & { userID: string } } | { errInfo: string }> {
+    const text = search.trim().replace('+', '00');
+    if (!text) return { errInfo: 'IM_MODULE.OV_Message_NoEmpty' };
+    const acctType = isMobile(text) ? ACCOUNT_TYPE.PHONE : isEmail(text) ? ACCOUNT_TYPE.EMAIL : ACCOUNT_TYPE.ID;
+    const find = async (place: SnsBody = {}) => {
+      const body = {
+        appID: IM_APP_ID,
+        findType: 0,
+        accessToken: this.access.accessToken(),
+        findContent: text,
+        acctType,
+      };
+      return (await this.sns.ask('ISNS/FindUserV2', { ...body, ...place }))?.findUserInfo?.[0];
+    };
+    let user = await find();
+    // Users of other sites are described in full by their own server.
+    if (user && user.siteID !== this.parts.root.userInfo.siteId) user = await find({ rCY: user.rCY });
+    return user
+      ? { userInfo: { ...user, userID: String(user.userID) } }
+      : { errInfo: 'IM_MODULE.OV_Message_UserNotExist' };
+  }
+
+  updateUserSNSInfo(body: SnsBody): Promise<SnsAnswer<'IFriend/updateUserSNSInfo'> | undefined> {
+    return this.sns.post('IFriend/updateUserSNSInfo', body);
+  }
+
+  getUserSNSInfo(body: SnsBody): Promise<SnsAnswer<'IFriend/getUserSNSInfo'> | undefined> {
+    return this.sns.post('IFriend/getUserSNSInfo', body);
+  }
+}

@@ -1,0 +1,220 @@
+import { getDefultUrl } from '@/common/defaultPicture';
+import { scopedLogger } from '@/framework/common/logger';
+import type { ContactItem, ContactsPort, ConversationRecord, SocialParts } from '../ports';
+import { serial } from '../serial';
+import type { SnsClient } from '../sns/client';
+import type { FriendEntry } from '../sns/operations';
+import { fetchChanges } from '../sns/pages';
+import { neighbourOf } from '../store/conversations';
+import { getOtherUserInfo } from './otherSites';
+
+const log = scopedLogger('getContactList', 'imsns');
+
+const GONE = 1;
+const FRIEND = 0;
+const NO_FRIEND = -1;
+/** Accounts of the service itself, which are nobody's contacts. */
+const SERVICE_ACCOUNT = 1;
+
+interface Outcome {
+  /** Every page has arrived. */
+  isComplete: boolean;
+  /** Friends who were none before. */
+  added: ContactItem[];
+}
+
+interface Friend extends Omit<FriendEntry, 'frdUID'> {
+  id: string;
+}
+
+/** Keeps the stored friends and the store's contact list in step with the social network. */
+export class ContactSync implements ContactsPort {
+  readonly #inTurn = serial();
+  #endWait!: () => void;
+  readonly #firstList = new Promise<void>((resolve) => (this.#endWait = resolve));
+
+  constructor(
+    private readonly sns: SnsClient,
+    private readonly parts: Pick<SocialParts, 'store' | 'root' | 'database' | 'router'>,
+  ) {}
+
+  waittingFetchContact(): Promise<void> {
+    return this.#firstList;
+  }
+
+  /** The friends after a synchronisation; the stored ones where the server can't be asked. */
+  async getContactLists(): Promise<readonly ContactItem[]> {
+    await this.syncContacts();
+    return this.parts.store.contactList;
+  }
+
+  async syncContacts(): Promise<boolean> {
+    return (await this.#run()).isComplete;
+  }
+
+  async fetchNewFriends(): Promise<ContactItem[]> {
+    return (await this.#run()).added;
+  }
+
+  /** The first list after signing in, for which others wait. Without a session the stored friends have to do. */
+  async initConstact(hasSession: boolean): Promise<void> {
+    if (hasSession) await this.syncContacts();
+    else await this.showStored().catch((error: unknown) => log.error('The stored contacts could not be read:', error));
+    log.info('init contact finished');
+    this.#endWait();
+  }
+
+  /** Fills the store's list from the database. */
+  async showStored(): Promise<void> {
+    const rows = await this.parts.database.queryFriends(FRIEND);
+    this.parts.store.updateContactListToSNS(
+      rows.map((row) =>
+        toContact({
+          id: row.user_id!,
+          imageURL: row.image_url ?? '',
+          nickName: row.nick_name ?? '',
+          remarkName: row.remark_name ?? '',
+          relation: row.relation ?? 0,
+          rCY: row.national_code ?? undefined,
+          siteID: row.site_id ?? undefined,
+        }),
+      ),
+    );
+  }
+
+  /** Takes out a removed friend with the conversation and its messages. */
+  async ifState1({ frdUID, rCY, siteID }: Pick<FriendEntry, 'rCY' | 'siteID'> & { frdUID: string }): Promise<void> {
+    const { store, database } = this.parts;
+    const [known] = await database.queryUsersByIds([frdUID]);
+    await database.setUserRelation({
+      userId: frdUID,
+      isFriend: NO_FRIEND,
+      relation: NO_FRIEND,
+      blacklist: known?.black_list_state,
+      nationalCode: rCY,
+      siteId: siteID,
+    });
+    store.updateContactListToSNS(store.contactList.filter((contact) => contact.frdUID !== frdUID));
+
+    const isSelected = store.selectConversationItem?.userId === frdUID;
+    const neighbour = neighbourOf(store.conversationListSpec, frdUID);
+    await store.delGroupMsgs(frdUID);
+    await database.deleteConversationMessages(frdUID);
+    await database.deleteAddedFriendNotify(frdUID);
+    store.updateNewFriendInviteList(store.newFriendInviteList.filter(({ frdId }) => frdId !== frdUID));
+    if (isSelected && store.selectConversationItem?.userId === frdUID) await this.#select(neighbour);
+  }
+
+  async #run(): Promise<Outcome> {
+    try {
+      return await this.#inTurn(() => this.#sync());
+    } catch (error) {
+      log.error('The contacts could not be fetched:', error);
+      return { isComplete: false, added: [] };
+    }
+  }
+
+  async #sync(): Promise<Outcome> {
+    const { store, database } = this.parts;
+    if (!store.contactList.length) await this.showStored();
+    const known = new Set(store.contactList.map(({ frdUID }) => frdUID));
+
+    const home = await this.#changes('contact_oldVersion', 0);
+    // Friends are shown before the other sites have answered.
+    if (!store.contactList.length && home.friends.length) store.updateContactListToSNS(home.friends.map(toContact));
+
+    const away = await this.#changes('contact_RCY', 1);
+    const { users, isPartial } = await getOtherUserInfo(this.sns, away.friends);
+    const remarks = new Map(away.friends.map(({ id, remarkName }) => [id, remarkName]));
+    const friends: Friend[] = [
+      ...home.friends,
+      ...users.map(({ userID, ...user }) => ({ ...user, id: String(userID), remarkName: remarks.get(String(userID)) })),
+    ];
+
+    if (friends.length) {
+      await this.#save(friends);
+      await this.showStored();
+    }
+    const awayVersion = isPartial || !away.hasEntries ? undefined : away.version;
+    if (awayVersion !== undefined) await database.setVersion('contact_RCY', awayVersion);
+    if (home.version !== undefined) await database.setVersion('contact_oldVersion', home.version);
+    log.info('ContactList init success');
+    // With nothing known before, all of them are new here but not new friends.
+    const isFirst = !known.size && !home.oldVersion;
+    return {
+      isComplete: !home.isPartial && !away.isPartial && !isPartial,
+      added: isFirst ? [] : friends.filter(({ id }) => !known.has(id)).map(toContact),
+    };
+  }
+
+  /** The changed friends of the user's site (0) or of all others (1); those who are none any more are taken out. */
+  async #changes(versionName: string, crossSite: 0 | 1) {
+    const { database, root } = this.parts;
+    const oldVersion = await database.getVersion(versionName);
+    const { entries, version, isPartial } = await fetchChanges(
+      this.sns,
+      'IFriend/getUserFrdInfoList',
+      { oldVersion, crossSite },
+      ({ userFrdInfoList }) => userFrdInfoList,
+    );
+    const friends: Friend[] = [];
+    for (const { frdUID, ...entry } of entries) {
+      if (!crossSite && entry.userType === SERVICE_ACCOUNT) continue;
+      const id = String(frdUID);
+      const rCY = crossSite ? entry.rCY : entry.region?.nationalCode || root.userInfo.countryCode;
+      if (entry.state === GONE) await this.ifState1({ frdUID: id, rCY, siteID: entry.siteID });
+      else friends.push({ ...entry, id, rCY });
+    }
+    return { friends, oldVersion, version, isPartial, hasEntries: entries.length > 0 };
+  }
+
+  async #save(friends: Friend[]): Promise<void> {
+    const { database } = this.parts;
+    const rows = await database.queryUsersByIds(friends.map(({ id }) => id));
+    const stored = new Map(rows.map((row) => [row.user_id, row]));
+    await database.saveUsers(
+      friends.map(({ id, imageURL = '', nickName = '', remarkName = '', relation = 0, rCY, siteID }) => {
+        const before = stored.get(id);
+        return {
+          userId: id,
+          imageUrl: imageURL,
+          imageUrlDownload: before?.image_url === imageURL ? before.image_url_download : undefined,
+          nickName,
+          remarkName,
+          isFriend: FRIEND,
+          blackList: before?.black_list_state ?? 0,
+          relation,
+          nationalCode: rCY,
+          siteId: siteID,
+        };
+      }),
+    );
+  }
+
+  async #select(conversation: ConversationRecord | undefined): Promise<void> {
+    const { store, router } = this.parts;
+    store.sendCurrentChatIdToIM(conversation?.userId ?? '');
+    store.saveSelectConversationItem(
+      conversation ? { chatType: conversation.chatType, userId: conversation.userId } : null,
+    );
+    if (router.currentRoute.value.name !== 'imChatView') return;
+    const chatType = conversation?.chatType === 1 ? 'chat' : 'groupchat';
+    await router.push(
+      conversation
+        ? { name: 'imChatView', params: { chatType, id: conversation.userId } }
+        : { name: 'messagelist-app' },
+    );
+  }
+}
+
+function toContact({ id, imageURL, nickName = '', remarkName = '', relation = 0, rCY, siteID }: Friend): ContactItem {
+  return {
+    frdUID: id,
+    imageURL: imageURL || getDefultUrl(id),
+    nickName,
+    remarkName,
+    relation,
+    nationalCode: rCY,
+    siteId: siteID,
+  };
+}

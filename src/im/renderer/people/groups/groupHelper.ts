@@ -1,0 +1,103 @@
+import { i18n } from '@/langs';
+import { isEmail } from '../../../common/accountText';
+import type { Id } from '../../../common/databaseRecords';
+import { IM_APP_ID } from '../../connection/accountInfo';
+import type { GroupHelperPort, SocialParts } from '../../ports';
+import type { SnsAccess } from '../../sns/access';
+import type { SnsClient } from '../../sns/client';
+import type { FoundUser, GroupInfo, SnsReplies } from '../../sns/operations';
+
+const CHINA = 1;
+const EUROPE = 7;
+const SITE_COUNTRIES: Record<number, string> = { [CHINA]: 'CN', 5: 'SG', [EUROPE]: 'DE', 8: 'RU' };
+
+/** The place in the user's settings of a group that says whether the user keeps it. */
+const KEPT = 3;
+
+/** What a user to add is looked up by. */
+const BY_ACCOUNT = 0;
+const BY_ID = 2;
+const ACCOUNT_TYPE = { PHONE: 0, EMAIL: 1, ID: 2 };
+
+export interface FoundByAccount {
+  /** 200 found or answered, 401 nothing was typed, 402 no answer, 403 no such user. */
+  code: number;
+  msg: string;
+  info: Partial<FoundUser>;
+}
+
+export const getSiteCountry = (siteId: number): string | undefined => SITE_COUNTRIES[siteId];
+export const isEncryptSite = (siteId: number | undefined): boolean => Number(siteId) !== CHINA;
+
+/** The user's settings of a group, users to add, and what follows from the sites of a group. */
+export class SnsGroupHelper implements GroupHelperPort {
+  constructor(
+    private readonly sns: SnsClient,
+    private readonly access: SnsAccess,
+    private readonly parts: Pick<SocialParts, 'root' | 'database'>,
+  ) {}
+
+  async updateUserGrpSettings(settings: {
+    grpID: string;
+    setFlags?: string;
+    stickFlag?: number;
+  }): Promise<SnsReplies['IGroup/updateUserGrpSettings']> {
+    return (await this.sns.ask('IGroup/updateUserGrpSettings', settings)) ?? {};
+  }
+
+  async getUserGrpSettings(grpID: string): Promise<SnsReplies['IGroup/getUserGrpSettings']> {
+    return (await this.sns.ask('IGroup/getUserGrpSettings', { grpID })) ?? {};
+  }
+
+  async removeFromMyGroups(grpID: string): Promise<boolean> {
+    const { setFlags = '1000' } = await this.getUserGrpSettings(grpID);
+    const flags = setFlags.slice(0, KEPT) + '0' + setFlags.slice(KEPT + 1);
+    return Boolean(await this.sns.ask('IGroup/updateUserGrpSettings', { grpID, setFlags: flags }));
+  }
+
+  /** An empty record where the server doesn't tell. */
+  async fetchGroupInfo(grpID: string): Promise<Partial<GroupInfo>> {
+    return (await this.sns.ask('IGroup/getGroupInfo', { grpID }))?.groupInfo ?? {};
+  }
+
+  /** Finds somebody to add as a friend, by e-mail address, phone number or the id of a known user. */
+  async findUserByAccount(text: string): Promise<FoundByAccount> {
+    const failed = (code: number, key: string) => ({ code, msg: i18n.t(`IM_MODULE.${key}`), info: {} });
+    if (!text.trim()) return failed(401, 'OV_Message_NoEmpty');
+    const answer = await this.sns.post('ISNS/FindUserV2', {
+      appID: IM_APP_ID,
+      accessToken: this.access.accessToken(),
+      findContent: text,
+      ...(await this.#kindOf(text)),
+    });
+    if (!answer) return failed(402, 'OV_Message_UnableDelete');
+    if (Number(answer.resultCode) !== 0) return failed(403, 'OV_Message_UserNotExist');
+    return { code: 200, msg: '', info: answer.FindUserV2Rsp?.findUserInfo?.[0] ?? {} };
+  }
+
+  async isGlobalSiteUser(userId: Id | undefined = this.parts.root.userInfo.userId): Promise<boolean> {
+    const [user] = userId ? await this.parts.database.queryUserSite(userId) : [];
+    return user?.site_id === EUROPE;
+  }
+
+  async getGroupTipRule(groupId: string): ReturnType<GroupHelperPort['getGroupTipRule']> {
+    const [row] = await this.parts.database.queryGroupRow(groupId);
+    const group = row ? { siteID: row.site_id, crossSite: row.cross_site } : await this.fetchGroupInfo(groupId);
+    const site = Number(group.siteID);
+    const isCrossSite = group.crossSite === 1;
+    if (!(site in SITE_COUNTRIES)) return { needEncrypt: false, needGlobal: false };
+    return {
+      needEncrypt: site === EUROPE || (site !== CHINA && isCrossSite),
+      needGlobal: isCrossSite && (await this.isGlobalSiteUser()),
+    };
+  }
+
+  async #kindOf(text: string): Promise<{ findType: number; acctType: number; rCY?: string }> {
+    if (isEmail(text)) return { findType: BY_ACCOUNT, acctType: ACCOUNT_TYPE.EMAIL };
+    const [user] = await this.parts.database.queryUser(text);
+    if (!user) return { findType: BY_ACCOUNT, acctType: ACCOUNT_TYPE.PHONE };
+    const isNear = user.site_id === this.parts.root.userInfo.siteId;
+    const rCY = isNear ? undefined : user.national_code || getSiteCountry(Number(user.site_id));
+    return { findType: BY_ID, acctType: ACCOUNT_TYPE.ID, rCY };
+  }
+}

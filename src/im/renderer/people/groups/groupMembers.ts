@@ -1,0 +1,172 @@
+import { getDefultUrl } from '@/common/defaultPicture';
+import { scopedLogger } from '@/framework/common/logger';
+import type { Id } from '../../../common/databaseRecords';
+import { SignedOut } from '../../database';
+import type { SocialParts } from '../../ports';
+import { serialByKey } from '../../serial';
+import type { SnsClient } from '../../sns/client';
+import type { GroupInfo, MemberEntry } from '../../sns/operations';
+import { fetchChanges } from '../../sns/pages';
+import { GROUP_PICTURE, type HeadInfoCache } from '../headInfo';
+import { updateManagerToFirst } from '../names';
+import { getOtherUserInfo } from '../otherSites';
+
+const log = scopedLogger('getContactList', 'imsns');
+
+const GONE = 1;
+
+/** A group as the server describes it, with the user's own choice to keep a chat group among the contacts. */
+export type KnownGroup = Partial<GroupInfo> & { saveToGroupMode?: number };
+
+export interface DisplayMember {
+  joinTime: string | null;
+  mbUIDStr: string;
+  user_id: string;
+  nick_name: string;
+  image_url: string;
+}
+
+/** "ignored": the user is not in the group. "unanswered": the same is to be asked for again. */
+export type Taken = 'stored' | 'ignored' | 'unanswered';
+
+/**
+ * Keeps the stored groups and their members in step with the servers of the groups' countries. What concerns one group
+ * runs one after the other: two at once would undo each other.
+ */
+export class GroupMembers {
+  readonly #inTurn = serialByKey();
+
+  constructor(
+    private readonly sns: SnsClient,
+    private readonly parts: Pick<SocialParts, 'store' | 'root' | 'database'>,
+    private readonly headInfo: HeadInfoCache,
+  ) {}
+
+  /** The members after a synchronisation, the manager first. */
+  async getContactMemberListRCY(groupId: Id, group: KnownGroup = {}): Promise<DisplayMember[]> {
+    const { database } = this.parts;
+    await this.#inTurn(String(groupId), () => this.#sync(String(groupId), group));
+    const [[stored], members] = await Promise.all([database.queryGroup(groupId), database.queryMembers(groupId)]);
+    const shown = members.filter(({ user_id }) => user_id && user_id !== 'undefined');
+    return Promise.all(
+      updateManagerToFirst(shown, stored?.manager_id).map(async (member) => {
+        const userId = member.user_id!;
+        return {
+          joinTime: member.join_time,
+          mbUIDStr: userId,
+          user_id: userId,
+          nick_name: member.user_group_nickname || member.nick_name || '',
+          image_url: (await this.headInfo.getHeadInfo(userId, 1)).img_url || getDefultUrl(userId),
+        };
+      }),
+    );
+  }
+
+  /** Fetches a group with what changed among its members; then they show everywhere. Without `saveToGroupMode` the user's choice stays. */
+  async syncGroup(groupId: Id, own: Pick<KnownGroup, 'saveToGroupMode'> = {}): Promise<Taken> {
+    const grpID = String(groupId);
+    try {
+      const taken = await this.#inTurn(grpID, async (): Promise<Taken> => {
+        const answer = await this.sns.post('IGroup/getGroupInfo', { grpID });
+        const group = answer?.GetGroupInfoRsp?.groupInfo;
+        if (!group) return answer ? 'ignored' : 'unanswered';
+        return (await this.#sync(grpID, { ...group, ...own })) ? 'stored' : 'unanswered';
+      });
+      if (taken === 'stored') await this.parts.store.showGroup(grpID);
+      return taken;
+    } catch (error) {
+      if (error instanceof SignedOut) throw error;
+      log.error(`Group ${grpID} could not be fetched:`, error);
+      return 'unanswered';
+    }
+  }
+
+  /** The user is in the group no longer. */
+  async leaveGroup(grpID: string): Promise<void> {
+    await this.#inTurn(grpID, () => this.parts.database.setGroupState({ grpID, state: GONE }));
+  }
+
+  /** Stores what changed among the members, and the group with them. False when a part of the list did not arrive. */
+  async #sync(grpID: string, group: KnownGroup): Promise<boolean> {
+    const { database, root, store } = this.parts;
+    const [stored] = await database.queryGroup(grpID);
+    // With the group its members may have gone, while their version stayed.
+    const oldVersion = stored ? await database.getVersion(grpID) : '';
+    const { entries, version, isPartial } = await fetchChanges(
+      this.sns,
+      'IGroup/getGrpMemberList',
+      { grpID, oldVersion, rCY: group.rCY },
+      ({ grpMemberList }) => grpMemberList,
+    );
+    // A group without its members would pass for a known one.
+    if (isPartial && !entries.length) return false;
+    for (const { state, mbUIDStr } of entries) {
+      if (state === GONE && mbUIDStr !== root.userInfo.userId) await database.deleteMember(mbUIDStr, grpID);
+    }
+    const members = await this.#complete(
+      entries.filter((member) => member.state !== GONE),
+      group.siteID,
+    );
+    await this.#save(grpID, group, members);
+    store.changeInGrpMemeberName({ groupId: grpID, arr: members });
+    if (entries.length && version !== undefined) await database.setVersion(grpID, version);
+    return !isPartial;
+  }
+
+  /** Adds what other sites and the database know about the members. */
+  async #complete(entries: MemberEntry[], groupSite: number | undefined) {
+    const foreign = entries.filter(({ siteID }) => siteID !== groupSite);
+    const { users } = await getOtherUserInfo(
+      this.sns,
+      foreign.map(({ mbUIDStr: id, siteID }) => ({ id, siteID })),
+    );
+    const found = new Map(users.map((user) => [String(user.userID), user]));
+    const rows = await this.parts.database.queryUsersByIds(entries.map(({ mbUIDStr }) => mbUIDStr));
+    const stored = new Map(rows.map((row) => [row.user_id, row]));
+    return entries.map((member) => {
+      const { mbUIDStr, imageURL, imageURLDownload } = member;
+      const { ageGroupFlag = member.ageGroupFlag, nickName } = found.get(mbUIDStr) ?? {};
+      const row = stored.get(mbUIDStr);
+      const userNickname = row?.remark_name || row?.nick_name || nickName || member.userNickname || '';
+      const picture =
+        imageURL || imageURLDownload
+          ? {}
+          : { imageURL: getDefultUrl(mbUIDStr), imageURLDownload: getDefultUrl(mbUIDStr) };
+      return {
+        ...member,
+        ...picture,
+        mbUID: mbUIDStr,
+        ageGroupFlag,
+        userNickname,
+        mbNickName: member.mbNickName || userNickname,
+      };
+    });
+  }
+
+  async #save(grpID: string, group: KnownGroup, userList: MemberEntry[]): Promise<void> {
+    const { database } = this.parts;
+    // Without the group's own data the stored ones stay.
+    if (!group.grpID) return database.saveGroupMembers({ grpID, userList });
+    await database.saveGroup({
+      grpID,
+      userID: group.grpManagerUID && String(group.grpManagerUID),
+      grpName: group.grpName ?? '',
+      grpTags: group.grpTags,
+      grpImgUrl: group.image_url || GROUP_PICTURE,
+      userList,
+      siteID: group.siteID,
+      nationalCode: group.rCY,
+      groupFlag: group.setFlags ?? '',
+      qrExpireTime: group.qrExpireTime,
+      createTime: group.createTime,
+      crossSite: group.crossSite,
+      invitationNeedApproval: group.invitationNeedApproval,
+      imageURLDownload: group.imageURLDownload ?? '',
+      qrCode: group.qrCode ?? '',
+      grpMbVersion: group.grpMbVersion,
+      attributes: group.srvAttributes,
+      groupState: group.grpMbVersion ? 0 : 1,
+      saveToGroupMode: group.saveToGroupMode,
+    });
+  }
+}

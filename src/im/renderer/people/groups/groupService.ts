@@ -1,0 +1,76 @@
+import type { Id } from '../../../common/databaseRecords';
+import type { GroupListItem, GroupServicePort, SocialParts } from '../../ports';
+import type { HeadInfoCache } from '../headInfo';
+import { isNoNickName, timeOf, updateManagerToFirst } from '../names';
+import type { ChangedGroups } from './changedGroups';
+import type { GroupMembers } from './groupMembers';
+
+/** So many members stand for their group. */
+const SHOWN = 4;
+
+type Members = Awaited<ReturnType<SocialParts['database']['queryMembers']>>;
+
+/** Answers questions about groups from the database. */
+export class GroupService implements GroupServicePort {
+  constructor(
+    private readonly parts: Pick<SocialParts, 'store' | 'database'>,
+    private readonly headInfo: HeadInfoCache,
+    private readonly members: GroupMembers,
+    private readonly changed: ChangedGroups,
+  ) {}
+
+  async getGroupName(groupId: Id): Promise<string> {
+    const [group] = await this.parts.database.queryGroup(groupId);
+    if (group?.group_name?.trim()) return group.group_name;
+    const members = await this.parts.database.queryMembers(groupId);
+    members.sort(
+      (a, b) => timeOf(a.join_time) - timeOf(b.join_time) || (a.nick_name ?? '').localeCompare(b.nick_name ?? ''),
+    );
+    return updateManagerToFirst(members, group?.manager_id)
+      .slice(0, SHOWN)
+      .map(({ user_group_nickname, remark_name, nick_name }) =>
+        isNoNickName(user_group_nickname || remark_name || nick_name),
+      )
+      .join(',');
+  }
+
+  /** The user's groups, each with its first members. */
+  getGroupList(): Promise<(GroupListItem & { groupMerber: (Members[number] & { image_url: string })[] })[]> {
+    return Promise.all(
+      this.parts.store.groupList.map(async (group) => {
+        const members = (await this.getGourpMember(group.grpID, group.grpManagerUID)).slice(0, SHOWN);
+        const groupMerber = await Promise.all(
+          members.map(async (member) => ({
+            ...member,
+            image_url: (await this.headInfo.getHeadInfo(member.user_id ?? '', 1)).img_url,
+          })),
+        );
+        return { ...group, groupMerber };
+      }),
+    );
+  }
+
+  async getGourpMember(groupId: Id, managerId: Id): Promise<Members> {
+    return updateManagerToFirst(await this.parts.database.queryMembers(groupId), managerId);
+  }
+
+  async getGroupType(groupId?: Id) {
+    const [group] = groupId ? await this.parts.database.queryGroup(groupId) : [];
+    return group && { group_type: group.group_type, srv_attributes: group.srv_attributes };
+  }
+
+  async ensureGroup(groupId: Id): Promise<boolean> {
+    if ((await this.parts.database.queryGroup(groupId)).length) return true;
+    const taken = await this.members.syncGroup(groupId);
+    if (taken === 'unanswered') await this.changed.add(groupId);
+    return taken !== 'ignored';
+  }
+
+  registerBubbleBar(view: unknown): void {
+    this.parts.store.setBubbleBarView(view);
+  }
+
+  registerServiceList(services: unknown): void {
+    this.parts.store.setServiceList(services);
+  }
+}

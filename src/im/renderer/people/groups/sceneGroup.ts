@@ -1,0 +1,93 @@
+import { getDefultUrl } from '@/common/defaultPicture';
+import type { Id } from '../../../common/databaseRecords';
+import { CHAT_TYPE } from '../../../common/messageValues';
+import type { GroupMemberRecord, SocialParts } from '../../ports';
+
+declare module '@/framework/common/events' {
+  interface BusEvents {
+    'create-scene-group-sucessful': [event: SceneGroup];
+  }
+}
+
+/** A team or class that the user has just made in the team space. */
+export interface SceneGroup {
+  type: 'team' | 'class';
+  classId?: Id;
+  groupId: Id;
+  groupName?: string;
+  createTime?: Id;
+  setFlags?: string;
+  qrExpireTime?: Id;
+  imageURLDownload?: string;
+  qrCode?: string;
+  grpMbVersion?: Id;
+  msgId?: string;
+  lastMessage?: string;
+  msgUnreadNum?: number;
+  grpNameType?: number;
+  msgTypeValue?: number;
+  sendMsgStatus?: number;
+  chatMembers?: GroupMemberRecord[];
+}
+
+const TEAM = 5;
+
+/** Stores the new group with its conversation, which is shown at once. */
+export async function addSceneGroup(
+  { database, root, store }: Pick<SocialParts, 'database' | 'root' | 'store'>,
+  group: SceneGroup,
+) {
+  const { userId = '', portraitIcon, siteId, userCountryCode } = root.userInfo;
+  const id = String(group.groupId);
+  const name = group.groupName ?? '';
+  const attributes = JSON.stringify({
+    'menu.newApply': 0,
+    'menu.qrCode': 0,
+    'tag.type': group.type === 'team' ? 'group' : 'class',
+  });
+  const last = {
+    msgId: group.msgId ?? '',
+    lastMessage: group.lastMessage ?? '',
+    lastMessageDate: Math.floor(Date.now() / 1000) * 1000,
+    chatType: CHAT_TYPE.GROUP,
+  };
+  await database.saveGroup({
+    grpID: id,
+    userID: userId,
+    grpName: name,
+    grpTags: TEAM,
+    grpImgUrl: portraitIcon || getDefultUrl(userId),
+    userList: [],
+    siteID: siteId,
+    nationalCode: userCountryCode,
+    groupFlag: group.setFlags ?? '',
+    qrExpireTime: group.qrExpireTime,
+    createTime: group.createTime,
+    crossSite: 0,
+    invitationNeedApproval: 1,
+    imageURLDownload: group.imageURLDownload ?? '',
+    qrCode: group.qrCode ?? '',
+    grpMbVersion: group.grpMbVersion ?? '',
+    attributes,
+    groupState: 0,
+  });
+  await database.saveConversation({
+    userId: id,
+    ...last,
+    messageUnreadNumber: group.msgUnreadNum ?? 0,
+    grpNameType: group.grpNameType ?? 1,
+    msgTypeValue: group.msgTypeValue ?? 1,
+    sendMsgStatus: group.sendMsgStatus,
+  });
+  store.updateConversationListSpec({
+    userId: id,
+    userName: name,
+    grpName: name,
+    grpNameType: 1,
+    ...last,
+    msgUnreadNum: 0,
+    chatMembers: group.chatMembers ?? [],
+    groupType: TEAM,
+    srvAttributes: attributes,
+  });
+}

@@ -1,0 +1,89 @@
+import { eventBus } from '@/framework/common/events';
+import { scopedLogger } from '@/framework/common/logger';
+import type { SocialParts, SocialPort } from '../ports';
+import { snsAccess } from '../sns/access';
+import { SnsClient } from '../sns/client';
+import { PushService } from '../sns/push/pushService';
+import { SNSService } from '../sns/snsService';
+import { Contact } from './contact';
+import { ContactSync } from './contactSync';
+import { FriendNotify } from './friendNotify';
+import { ChangedGroups } from './groups/changedGroups';
+import { SnsGroupHelper } from './groups/groupHelper';
+import { GroupMembers } from './groups/groupMembers';
+import { GroupNotifyText } from './groups/groupNotifyText';
+import { GroupService } from './groups/groupService';
+import { GroupSync } from './groups/groupSync';
+import { addSceneGroup } from './groups/sceneGroup';
+import { HeadInfoCache } from './headInfo';
+import { PushHandlers } from './pushHandlers';
+
+const log = scopedLogger('SNSService', 'imsns');
+
+export type SocialNetwork = ReturnType<typeof createSocialNetwork>;
+
+/** Contacts, groups and what keeps them in step with the social-network service. Once a window. */
+export function createSocialNetwork(parts: SocialParts, access = snsAccess) {
+  const sns = new SnsClient(parts, access);
+  const snsService = new SNSService(sns, parts);
+  const pushService = new PushService();
+  const headInfo = new HeadInfoCache(parts);
+  const members = new GroupMembers(sns, parts, headInfo);
+  const changedGroups = new ChangedGroups(parts.database, members, (ids) => groups.membersChanged(ids));
+  const groupService = new GroupService(parts, headInfo, members, changedGroups);
+  const groups: GroupSync = new GroupSync(sns, parts, members, groupService);
+  const contacts = new ContactSync(sns, parts);
+  const friendNotify = new FriendNotify(parts);
+  const pushHandlers = new PushHandlers({ ...parts, sns, contacts, groups, friendNotify, headInfo, getGrpNotifyList });
+
+  eventBus.on('receivedPushNotify', (push) => pushHandlers.receive(push));
+  eventBus.on('create-scene-group-sucessful', (group) => logged(addSceneGroup(parts, group)));
+
+  return {
+    sns,
+    headInfo,
+    groupService,
+    members,
+    groups,
+    changedGroups,
+    contacts,
+    friendNotify,
+    groupNotifyText: new GroupNotifyText(sns, parts),
+    groupHelper: new SnsGroupHelper(sns, access, parts),
+    contact: new Contact(sns, access, parts, contacts, groupService, headInfo),
+
+    async login() {
+      const hasSession = await snsService.loginSns();
+      const friends = contacts.initConstact(hasSession);
+      const notices = logged(friendNotify.getFrdNotifyAsync());
+      const push = logged(pushService.handleLogin());
+      void logged(changedGroups.resume());
+      if (hasSession) {
+        await Promise.all([
+          friends,
+          push,
+          logged(snsService.getUserSNSInfo()),
+          getGrpNotifyList(),
+          notices.then(() => groups.getUserGrpList()),
+        ]);
+      } else {
+        await Promise.all([friends, push, logged(groups.showStored())]);
+      }
+    },
+
+    setAccessToken: (accessToken) => pushService.setAccountInfo(parts.root.userInfo.userId ?? '', accessToken),
+
+    logout() {
+      changedGroups.end();
+      pushService.handleLogout();
+      void logged(snsService.logoutSNS());
+    },
+  } satisfies SocialPort & Record<string, unknown>;
+}
+
+/** Notices about groups are not fetched yet. */
+async function getGrpNotifyList(): Promise<void> {}
+
+async function logged(work: Promise<unknown>): Promise<void> {
+  await work.catch((error: unknown) => log.error('Failed:', error));
+}

@@ -1,0 +1,131 @@
+import { afterAll, beforeAll, describe, expect, test } from 'vitest';
+import type { GroupNotice, MemberNotice } from '@/platform/im/common/types';
+import { socialWorld } from '../../testing';
+import { formatMessageTime, markTimeLines } from '../chat/timeLines';
+import { handleInviteFrdType } from './friendNotify';
+
+let world: Awaited<ReturnType<typeof socialWorld>>;
+let ids: Record<'me' | 'Ada' | 'Bo' | 'Cy', string>;
+let groupId: string;
+beforeAll(async () => {
+  world = await socialWorld();
+  const { add, me, record } = world;
+  const [ada, bo, cy] = ['Ada', 'Bo', 'Cy'].map((name) => add(name, name === 'Cy' ? 'BR' : 'DE').id) as [
+    string,
+    string,
+    string,
+  ];
+  ids = { me: me.id, Ada: ada, Bo: bo, Cy: cy };
+  groupId = record.groups.create({ name: 'Team', managerId: ada, memberIds: [me.id, bo, cy] }).id;
+});
+afterAll(() => world.close());
+
+describe('notices about members', () => {
+  test.each([
+    ['Ada', '0', ['me', 'Bo'], 'Ada invited You to join the group'],
+    ['Ada', '0', ['Bo', 'Cy'], 'Ada invited Bo、Cy to the group chat'],
+    ['me', '3', ['Bo'], 'You invited Bo to join the group'],
+    // Only the manager lets people in this way.
+    ['Bo', '4', ['Cy'], 'Ada invited Cy to join the group'],
+    ['Ada', '8', ['Bo'], 'You invited Bo to join the group'],
+    ['Ada', '1', ['Ada'], 'Ada disbanded the group'],
+    ['Ada', '2', ['Cy'], 'Ada removed Cy from the group'],
+    ['Bo', '5', ['Bo'], 'Bo joined the group via QR code'],
+    ['Cy', '6', ['Cy'], 'Cy left the group'],
+    ['Bo', '14', ['Bo'], 'Cy invited Bo to join the group'],
+    ['Bo', '99', ['Bo'], ''],
+    ['Ada', '3', ['Nobody'], ''],
+  ] as const)('%s, operation %s with %s', async (operator, op, members, text) => {
+    const userList = members.map((name) => ({
+      nickId: ids[name as 'me'] ?? '1',
+      nickName: '',
+      data: `{'inviter':${ids.Cy}}`,
+    }));
+    const content = { groupId, op, type: '0', joinMode: '', operatorId: ids[operator], operatorName: '', userList };
+    expect(await world.social.groupNotifyText.buildMemberNotifyText({ content })).toBe(text);
+  });
+
+  test('say who found a class, and nothing in groups of other kinds', async () => {
+    const { groupNotifyText } = world.social;
+    const userList = [{ nickId: '1', nickName: 'Guest', data: '' }];
+    const content: MemberNotice['content'] = {
+      groupId,
+      op: '13',
+      type: '5',
+      joinMode: '2',
+      operatorId: '1',
+      operatorName: '',
+      userList,
+    };
+    expect(await groupNotifyText.buildMemberNotifyText({ content })).toBe('Guest joined by searching the class ID');
+    expect(await groupNotifyText.buildMemberNotifyText({ content: { ...content, type: '2' } })).toBe('');
+  });
+
+  test('bring the state of the group in step', async () => {
+    const { database, social } = world;
+    await database.saveGroup({ grpID: groupId, grpName: 'Team', userList: [] });
+    const notice = (op: string) => {
+      const userList = [{ nickId: ids.me, nickName: '', data: '' }];
+      return { content: { groupId, op, type: '0', joinMode: '', operatorId: ids.Ada, operatorName: '', userList } };
+    };
+    expect(await social.groupNotifyText.buildMemberNotifyText(notice('2'))).toBe('Ada removed You from the group');
+    expect(await database.queryGroupRow(groupId)).toMatchObject([{ group_state: 1 }]);
+    await social.groupNotifyText.buildMemberNotifyText(notice('3'));
+    expect(await database.queryGroupRow(groupId)).toMatchObject([{ group_state: 0, cross_site: 1 }]);
+  });
+});
+
+test.each<[Partial<GroupNotice>, string | undefined]>([
+  [{ op: 2, groupName: 'New', invite: '1', operatorId: 'me' }, 'You changed the group name to New'],
+  [{ op: 2, groupName: 'New', operatorId: '1', operatorName: 'Ada' }, 'Ada changed the group name to New'],
+  [{ op: 2, invite: '0' }, 'The group admin has disabled Invite-only'],
+  [{ op: 2, invite: '1' }, 'This is an invite-only group. New members must be approved by the group admin.'],
+  [{ op: 1 }, 'This group has been disbanded'],
+  [{ op: 3, managerId: 'me' }, "You're now the group admin"],
+  [{ op: 3, managerId: '1', managerName: 'Bo' }, 'Bo is now the group admin'],
+  [{ op: 4 }, undefined],
+])('the notice %o about a group', async (notice, text) => {
+  const mine = (id?: string) => (id === 'me' ? ids.me : (id ?? ''));
+  const given = {
+    msgType: 'notify-groupinfo',
+    ...notice,
+    operatorId: mine(notice.operatorId),
+    managerId: mine(notice.managerId),
+  };
+  expect(await world.social.groupNotifyText.buildGroupInfoNotifyText(given as GroupNotice)).toBe(text);
+});
+
+test.each([
+  ['2027-03-10T00:00', '00:00'],
+  ['2027-03-11T09:05', '09:05'],
+  ['2027-03-09T23:59', 'Yesterday 23:59'],
+  ['2027-01-02T08:00', '01/02 08:00'],
+  ['2026-12-31T08:00', '2026/12/31 08:00'],
+])('a message of %s is labelled %s', (date, label) => {
+  expect(formatMessageTime(date, new Date('2027-03-10T12:00'))).toBe(label);
+});
+
+test('time lines stand some minutes apart, also from those that are there', () => {
+  const at = (minute: number, isShowTimeLine?: boolean) => ({
+    msg_date: Date.UTC(2027, 0, 1, 10, minute),
+    isShowTimeLine,
+  });
+  const lines = (messages: Parameters<typeof markTimeLines>[0]) =>
+    markTimeLines(messages, 5).map((message) => Boolean(message.isShowTimeLine));
+  expect(lines([at(0), at(3), at(6)])).toEqual([true, false, true]);
+  expect(lines([at(0), at(6), at(9, true), { msg_date: null }, at(14)])).toEqual([true, false, true, false, true]);
+});
+
+test.each([
+  // Type, side, days ago.
+  [0, 0, 8, 'Sent'],
+  [0, 1, 6, 'Accept'],
+  [0, 1, 8, 'Expired'],
+  [3, 1, 8, 'Accepted'],
+  [1, 0, 1, 'Accepted'],
+  [5, 1, 1, 'Accepted'],
+  [7, 1, 1, ''],
+  [0, 2, 1, ''],
+])('a friend notice of type %i and side %i, %i days old, says "%s"', (type, notifiedSide, days, label) => {
+  expect(handleInviteFrdType(type, { notifiedSide, send_time: String(Date.now() - days * 86_400_000) })).toBe(label);
+});
