@@ -1,5 +1,5 @@
-import { getActivePinia } from 'pinia';
 import { HomeCountryUtils } from '@/common/homeCountry';
+import { IM_SERVICE } from '@/common/offers/im';
 import { siteOf } from '@/common/rzpUtil';
 import { sysConfig } from '@/common/sysConfig';
 import type { Outcome } from '@/common/usageEvents';
@@ -27,8 +27,7 @@ function reportSns(resultCode: unknown, resultDesc: unknown, [traceId, interface
 export const RendererUtils = {
   /** False too while messaging has tried to connect and could not. */
   isHasNetWork(): boolean {
-    const { requestIm, imLoginFlag } = getActivePinia()?.state.value.imsns ?? {};
-    return navigator.onLine && !(requestIm === 1 && imLoginFlag === 0);
+    return navigator.onLine && !injector.get(IM_SERVICE)?.isOffline;
   },
 
   /** Also true while no home country is known. */

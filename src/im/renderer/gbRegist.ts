@@ -2,7 +2,7 @@ import type { ReceivedMessage } from '@/platform/im/common/types';
 import type { Chat } from './session';
 import type { ImsnsStore } from './store';
 
-/** What meetings use of messaging: invitations, and the lists from which their members are chosen. */
+/** What meetings get of messaging: `GB_REGIST`. */
 export class GbRegist {
   #meetingMessage?: ReceivedMessage;
   #members: unknown[] = [];
@@ -14,7 +14,6 @@ export class GbRegist {
     return this.store.sendText({ chatType: 'chat', id: userId }, text);
   }
 
-  /** Leaves nothing in the chat on either side. */
   sendMeetingInviteMsg(meeting: object, chat: Chat): Promise<void> {
     return this.store.sendUnlisted(chat, { msg: meeting, customType: 'meeting-invite' });
   }
@@ -33,7 +32,6 @@ export class GbRegist {
     return this.#members;
   }
 
-  /** Nobody ticked ends the choice: the members are forgotten too. */
   sendCheckedList(members: readonly unknown[]): void {
     this.#checked = [...members];
     if (!members.length) this.#members = [];

@@ -1,3 +1,5 @@
+import type { MeetingInvitation } from '@/common/offers/conference';
+import { CONTACT, GB_REGIST, GROUP_SERVICE, IM_SERVICE } from '@/common/offers/im';
 import { ACCOUNT, ACCOUNT_SERVICE } from '@/framework/common/account';
 import { WINDOW_KIND } from '@/framework/common/windows';
 import { client } from '@/framework/renderer';
@@ -20,17 +22,7 @@ import { mesBox } from './mesBox';
 import { Messaging } from './messaging';
 import { createSocialNetwork } from './people';
 import { chatRoute } from './routes';
-import { CONTACT, IM_SERVICE } from './services';
 import { useImsnsStore } from './store';
-
-declare module '@/framework/common/events' {
-  interface BusEvents {
-    /** Several logins to the message server have failed in a row. */
-    'network-broken': [];
-    /** A meeting wants these people told of it. */
-    'meeting-invite': [invitation: { inviter: string; inviteMemberList: string[] }];
-  }
-}
 
 /** The controller has a card for a group. */
 const SEND_GROUP_MESSAGE = channel<[content: object, groupId: string]>('send-group-message');
@@ -112,9 +104,9 @@ function startMessaging({ eventBus, i18n, injector, registerTab, router, store: 
   });
   registerTab('OV_Contact', '/contact', 'contact', { weight: 70 });
   injector.register(IM_SERVICE, messaging);
-  injector.register('GbRegist', messaging.gbRegist);
+  injector.register(GB_REGIST, messaging.gbRegist);
   injector.register(CONTACT, social.contact);
-  injector.register('GroupService', social.groupService);
+  injector.register(GROUP_SERVICE, social.groupService);
 
   eventBus.on('orvane-login', () => void messaging.signIn());
   eventBus.on('orvane-loginSns', () => void social.login());
@@ -125,7 +117,7 @@ function startMessaging({ eventBus, i18n, injector, registerTab, router, store: 
   });
   client.getService(ACCOUNT_SERVICE).onATUpdated(({ accessToken }) => void messaging.setAccessToken(accessToken));
 
-  eventBus.on('meeting-invite', async ({ inviter, inviteMemberList }) => {
+  eventBus.on('meeting-invite', async ({ inviter, inviteMemberList }: MeetingInvitation) => {
     const { name } = await social.headInfo.getHeadInfo(inviter, 1);
     for (const id of inviteMemberList) {
       await store.sendText({ chatType: 'chat', id }, i18n.t('IM_MODULE.OV_Metting_inviteInfo', [name]));

@@ -91,6 +91,10 @@ export class Messaging {
     this.parts.database.close().catch((error: unknown) => log.error('The message database could not be closed:', error));
   }
 
+  get isOffline(): boolean {
+    return this.parts.store.isOffline;
+  }
+
   /** Tries the message server again, for a person who doesn't want to wait. */
   async reconnect(): Promise<void> {
     await this.#running?.imService?.init();

@@ -1,4 +1,5 @@
 import type { Router } from 'vue-router';
+import type { ContactItem, GroupListItem } from '@/common/offers/im';
 import type { useRootStore } from '@/renderer/store/root';
 import type { GroupNotice, MemberNotice } from '@/platform/im/common/types';
 import type { MessageDatabase } from '../common/database';
@@ -54,33 +55,6 @@ export interface CurrentGroup {
   group_name: string;
   group_image_url: string;
   chatMembers: GroupMemberRecord[];
-}
-
-export interface ContactItem {
-  frdUID: string;
-  nickName: string;
-  remarkName: string;
-  imageURL: string;
-  /** 0: a friend on both sides. */
-  relation: number;
-  nationalCode?: string;
-  siteId?: number;
-  userAccount?: string;
-  imageURLDownload?: string;
-}
-
-export interface GroupListItem {
-  grpID: string;
-  grpName: string;
-  /** 0 a chat group, 5 a team or class. */
-  grpTags: number;
-  imageURL: string;
-  createTime: string;
-  srvAttributes: string;
-  state: number;
-  isFromMyTeam: true;
-  grpManagerUID: string;
-  saveToGroupMode: number;
 }
 
 /** A friend request, made or received. */

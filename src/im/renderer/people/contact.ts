@@ -1,16 +1,17 @@
+import type { ContactItem, FoundUser } from '@/common/offers/im';
 import { isEmail, isMobile } from '../../common/accountText';
 import { IM_APP_ID } from '../connection/accountInfo';
-import type { ContactItem, SocialParts } from '../ports';
+import type { SocialParts } from '../ports';
 import type { SnsAccess } from '../sns/access';
 import type { SnsClient } from '../sns/client';
-import type { FoundUser, SnsAnswer, SnsBody } from '../sns/operations';
+import type { SnsAnswer, SnsBody } from '../sns/operations';
 import type { ContactSync } from './contactSync';
 import type { GroupService } from './groups/groupService';
 import type { HeadInfoCache } from './headInfo';
 
 const ACCOUNT_TYPE = { PHONE: 0, EMAIL: 1, ID: 2 };
 
-/** What other features get of contacts and groups, as "Contact" in the injector. */
+/** What other features get of contacts and groups: `CONTACT`. */
 export class Contact {
   constructor(
     private readonly sns: SnsClient,
@@ -30,7 +31,6 @@ export class Contact {
     return this.groupService.getGroupList();
   }
 
-  /** The user with this phone number, e-mail address or name; otherwise the key of a text that tells why there is none. */
   async findUser(search: string): Promise<{ userInfo: FoundUser & { userID: string } } | { errInfo: string }> {
     const text = search.trim().replace('+', '00');
     if (!text) return { errInfo: 'IM_MODULE.OV_Message_NoEmpty' };
@@ -57,7 +57,7 @@ export class Contact {
     return this.sns.post('IFriend/updateUserSNSInfo', body);
   }
 
-  getUserSNSInfo(body: SnsBody): Promise<SnsAnswer<'IFriend/getUserSNSInfo'> | undefined> {
+  getUserSNSInfo(body?: SnsBody): Promise<SnsAnswer<'IFriend/getUserSNSInfo'> | undefined> {
     return this.sns.post('IFriend/getUserSNSInfo', body);
   }
 }

@@ -1,6 +1,7 @@
 import { getDefultUrl } from '@/common/defaultPicture';
+import type { ContactItem } from '@/common/offers/im';
 import { scopedLogger } from '@/framework/common/logger';
-import type { ContactItem, ContactsPort, ConversationRecord, SocialParts } from '../ports';
+import type { ContactsPort, ConversationRecord, SocialParts } from '../ports';
 import { serial } from '../serial';
 import type { SnsClient } from '../sns/client';
 import type { FriendEntry } from '../sns/operations';

@@ -3,13 +3,6 @@ import { i18n } from '@/langs';
 import type { FriendNotifyRecord, SocialParts } from '../ports';
 import { timeOf } from './names';
 
-declare module '@/framework/common/events' {
-  interface BusEvents {
-    /** How many invitations of friends and groups wait to be looked at. */
-    'get-invite': [count: number];
-  }
-}
-
 /** An invitation that is older can't be accepted any more. */
 const LIFE = 604_800_000;
 const TEAM_INVITATION = 19;

@@ -1,11 +1,12 @@
 import { getDefultUrl } from '@/common/defaultPicture';
+import type { ContactItem } from '@/common/offers/im';
 import { eventBus } from '@/framework/common/events';
 import { scopedLogger } from '@/framework/common/logger';
 import { i18n } from '@/langs';
 import { parseBigJson } from '../../common/bigJson';
 import type { Id } from '../../common/databaseRecords';
 import { CHAT_TYPE, MSG_CONTENT_TYPE, MSG_STATUS, SEND_MSG_STATUS } from '../../common/messageValues';
-import type { ContactItem, SocialParts } from '../ports';
+import type { SocialParts } from '../ports';
 import type { SnsClient } from '../sns/client';
 import type { PushNotify } from '../sns/push/parser';
 import type { ContactSync } from './contactSync';

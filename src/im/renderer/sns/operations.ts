@@ -1,3 +1,4 @@
+import type { FoundUser } from '@/common/offers/im';
 import type { Id } from '../../common/databaseRecords';
 
 /** Lists come in pages; the version is the one to ask from next time. */
@@ -5,12 +6,6 @@ export interface ListReply {
   newVersion?: Id;
   /** Entries of all pages. */
   totalNum?: number;
-}
-
-export interface FoundUser {
-  userID: Id;
-  siteID?: number;
-  rCY?: string;
 }
 
 export interface OtherUser {

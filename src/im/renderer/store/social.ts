@@ -1,6 +1,7 @@
 import { computed, ref, shallowReactive, shallowRef } from 'vue';
 import { getDefultUrl } from '@/common/defaultPicture';
-import type { ContactItem, FriendNotifyRecord, GroupListItem, HeadEntry, MessagingStorePort } from '../ports';
+import type { ContactItem, GroupListItem } from '@/common/offers/im';
+import type { FriendNotifyRecord, HeadEntry, MessagingStorePort } from '../ports';
 
 const FRIEND = 0;
 

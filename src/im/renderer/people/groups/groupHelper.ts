@@ -1,3 +1,4 @@
+import type { FoundUser } from '@/common/offers/im';
 import { i18n } from '@/langs';
 import { isEmail } from '../../../common/accountText';
 import type { Id } from '../../../common/databaseRecords';
@@ -5,7 +6,7 @@ import { IM_APP_ID } from '../../connection/accountInfo';
 import type { GroupHelperPort, SocialParts } from '../../ports';
 import type { SnsAccess } from '../../sns/access';
 import type { SnsClient } from '../../sns/client';
-import type { FoundUser, GroupInfo, SnsReplies } from '../../sns/operations';
+import type { GroupInfo, SnsReplies } from '../../sns/operations';
 
 const CHINA = 1;
 const EUROPE = 7;

@@ -1,5 +1,6 @@
+import type { GroupListItem } from '@/common/offers/im';
 import type { Id } from '../../../common/databaseRecords';
-import type { GroupListItem, GroupServicePort, SocialParts } from '../../ports';
+import type { GroupServicePort, SocialParts } from '../../ports';
 import type { HeadInfoCache } from '../headInfo';
 import { isNoNickName, timeOf, updateManagerToFirst } from '../names';
 import type { ChangedGroups } from './changedGroups';

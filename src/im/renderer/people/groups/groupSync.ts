@@ -1,5 +1,6 @@
+import type { GroupListItem } from '@/common/offers/im';
 import { scopedLogger } from '@/framework/common/logger';
-import type { GroupListItem, SocialParts } from '../../ports';
+import type { SocialParts } from '../../ports';
 import { serial } from '../../serial';
 import type { SnsClient } from '../../sns/client';
 import type { GroupEntry } from '../../sns/operations';

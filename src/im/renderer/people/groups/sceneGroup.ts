@@ -1,34 +1,7 @@
 import { getDefultUrl } from '@/common/defaultPicture';
-import type { Id } from '../../../common/databaseRecords';
+import type { SceneGroup } from '@/common/offers/team';
 import { CHAT_TYPE } from '../../../common/messageValues';
-import type { GroupMemberRecord, SocialParts } from '../../ports';
-
-declare module '@/framework/common/events' {
-  interface BusEvents {
-    'create-scene-group-sucessful': [event: SceneGroup];
-  }
-}
-
-/** A team or class that the user has just made in the team space. */
-export interface SceneGroup {
-  type: 'team' | 'class';
-  classId?: Id;
-  groupId: Id;
-  groupName?: string;
-  createTime?: Id;
-  setFlags?: string;
-  qrExpireTime?: Id;
-  imageURLDownload?: string;
-  qrCode?: string;
-  grpMbVersion?: Id;
-  msgId?: string;
-  lastMessage?: string;
-  msgUnreadNum?: number;
-  grpNameType?: number;
-  msgTypeValue?: number;
-  sendMsgStatus?: number;
-  chatMembers?: GroupMemberRecord[];
-}
+import type { SocialParts } from '../../ports';
 
 const TEAM = 5;
 

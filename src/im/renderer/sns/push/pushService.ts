@@ -1,10 +1,10 @@
+import { BUBBLE_REFRESH } from '@/common/offers/team';
 import { rzpUtil } from '@/common/rzpUtil';
 import { ACCOUNT } from '@/framework/common/account';
 import { eventBus } from '@/framework/common/events';
 import { injector } from '@/framework/common/injector';
 import { scopedLogger } from '@/framework/common/logger';
 import { runFacts } from '@/framework/common/runFacts';
-import { serviceKey } from '@/framework/common/service';
 import type { ReceivedMessage } from '@/platform/im/common/types';
 import { IM, type HandlerOptions } from '@/platform/im/renderer';
 import { imAccountInfo } from '../../connection/accountInfo';
@@ -13,9 +13,6 @@ import { parsePushMessage, type PushNotify } from './parser';
 const log = scopedLogger('PushService', 'imsns');
 
 const MODULE = 'Push';
-
-/** The team space offers this in the injector. */
-const BUBBLE_REFRESH = serviceKey<{ bubbleRefresh(params: { groupId?: string }): void }>('bubbleRefresh');
 
 interface PushApi {
   name: string;

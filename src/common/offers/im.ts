@@ -1,0 +1,100 @@
+import { serviceKey } from '@/framework/common/service';
+import type { ChatType, ReceivedMessage } from '@/platform/im/common/types';
+
+/* What messaging offers the others, through the injector of the main window. */
+
+/** Somebody with whom the signed-in person is friends. */
+export interface ContactItem {
+  frdUID: string;
+  nickName: string;
+  remarkName: string;
+  imageURL: string;
+  /** 0: a friend on both sides. */
+  relation: number;
+  nationalCode?: string;
+  siteId?: number;
+  userAccount?: string;
+  imageURLDownload?: string;
+}
+
+export interface GroupListItem {
+  grpID: string;
+  grpName: string;
+  /** 0 a chat group, 5 a team or class. */
+  grpTags: number;
+  imageURL: string;
+  createTime: string;
+  srvAttributes: string;
+  state: number;
+  isFromMyTeam: true;
+  grpManagerUID: string;
+  saveToGroupMode: number;
+}
+
+/** Somebody who was looked up. */
+export interface FoundUser {
+  userID: string | number;
+  nickName?: string;
+  imageURL?: string;
+  siteID?: number;
+  rCY?: string;
+}
+
+interface SnsOutcome {
+  /** 0: done. */
+  resultCode: number;
+  CException?: { errorDesc?: string };
+}
+
+interface ContactService {
+  /** The friends after a synchronisation; the stored ones where the server can't be asked. */
+  getUserContactList(): Promise<readonly ContactItem[]>;
+  getGroupList(): Promise<readonly GroupListItem[]>;
+  /** The user with this phone number, e-mail address or name; otherwise the key of a text that tells why there is none. */
+  findUser(search: string): Promise<{ userInfo: FoundUser & { userID: string } } | { errInfo: string }>;
+  getUserSNSInfo(body?: object): Promise<(SnsOutcome & { GetUserSNSInfoRsp?: { userSNSInfo?: { privacySetFlags?: string } } }) | undefined>;
+  updateUserSNSInfo(body: { privacySetFlags: string }): Promise<SnsOutcome | undefined>;
+}
+export const CONTACT = serviceKey<ContactService>('Contact');
+
+interface GroupService {
+  /** The group's name, or one made of its first members' names; empty without either. */
+  getGroupName(groupId: string | number): Promise<string>;
+  getGroupType(groupId?: string | number): Promise<{ group_type: number | null; srv_attributes: string | null } | undefined>;
+  registerBubbleBar(view: unknown): void;
+  registerServiceList(services: unknown): void;
+}
+export const GROUP_SERVICE = serviceKey<GroupService>('GroupService');
+
+/** What meetings use: invitations, and the lists from which their members are chosen. */
+interface GbRegist {
+  sendMsg(text: string, userId: string): Promise<void>;
+  /** Leaves nothing in the chat on either side. */
+  sendMeetingInviteMsg(meeting: object, chat: { chatType: ChatType; id: string }): Promise<void>;
+  getMeetingMsg(): ReceivedMessage | undefined;
+  sendMeetingList(members: readonly unknown[]): void;
+  getMeetingList(): readonly unknown[];
+  /** Nobody ticked ends the choice: the members are forgotten too. */
+  sendCheckedList(members: readonly unknown[]): void;
+  getCheckedList(): readonly unknown[];
+}
+export const GB_REGIST = serviceKey<GbRegist>('GbRegist');
+
+interface ImService {
+  /** A login to the message server was tried, and there is no connection. */
+  readonly isOffline: boolean;
+  /** Tries the message server again, for a person who doesn't want to wait. */
+  reconnect(): Promise<void>;
+  /** The access code to files; empty where there is none to be had. */
+  getMCode(): Promise<string>;
+}
+export const IM_SERVICE = serviceKey<ImService>('IMService');
+
+declare module '@/framework/common/events' {
+  interface BusEvents {
+    /** How many invitations of friends and groups wait to be looked at. */
+    'get-invite': [count: number];
+    /** Several logins to the message server have failed in a row. */
+    'network-broken': [];
+  }
+}
