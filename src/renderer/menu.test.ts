@@ -22,6 +22,7 @@ it.each([
   [2, ['OV_Contact', 'OV_Desk', 'OV_Settings']],
 ])('age group %s sees %j', (ageGroup, expected) => {
   const registered = Object.entries({ OV_Settings: 10, OV_Message: 999, OV_Desk: 50, OV_Contact: 999, OV_Meeting: 60 });
-  const tabs = registered.map(([name, weight]) => ({ name, weight, uri: '', icon: '' }));
+  const isForAdults = (name: string) => ['OV_Message', 'OV_Meeting'].includes(name);
+  const tabs = registered.map(([name, weight]) => ({ name, weight, uri: '', icon: '', isForAdults: isForAdults(name) }));
   expect(shownTabs(tabs, ageGroup).map(({ name }) => name)).toEqual(expected);
 });

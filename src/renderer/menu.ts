@@ -1,15 +1,12 @@
 import { handleNumberLocale } from '@/langs/digits';
 import type { MenuTab } from './registry';
 
-/** What minors don't get. */
-const FOR_ADULTS = ['OV_Message', 'OV_Meeting'];
-
 export const isMinor = (ageGroup: number | undefined) => ageGroup === 1 || ageGroup === 2;
 
 /** The tabs that a person of this age group sees, heaviest first. */
 export function shownTabs(tabs: readonly MenuTab[], ageGroup: number | undefined): MenuTab[] {
   return tabs
-    .filter(({ name }) => !(isMinor(ageGroup) && FOR_ADULTS.includes(name)))
+    .filter(({ isForAdults }) => !(isForAdults && isMinor(ageGroup)))
     .sort((a, b) => b.weight - a.weight);
 }
 

@@ -6,22 +6,30 @@ import type { Injector } from '@/framework/common/injector';
 import type { Logger } from '@/framework/common/logger';
 import type { i18n } from '@/langs';
 
+interface TabOptions {
+  /** Higher weights come first. */
+  weight?: number;
+  /** Counts what waits behind the tab. */
+  badge?: () => number;
+  /** Minors don't see it. */
+  isForAdults?: boolean;
+}
+
 /** One tab of the left menu. */
-export interface MenuTab {
+export interface MenuTab extends TabOptions {
   /** Catalogue key of the label. */
   name: string;
   /** The route that the tab opens. */
   uri: string;
   /** Icon of the sprite; the selected tab shows the one named with "-act" appended. */
   icon: string;
-  /** Higher weights come first. */
   weight: number;
 }
 
 /** What every feature receives when a window loads it. Frozen before the first feature sees it; the tabs go on growing. */
 export interface Registry {
   readonly tabs: readonly MenuTab[];
-  registerTab(name: string, uri: string, icon: string, options?: { weight?: number }): void;
+  registerTab(name: string, uri: string, icon: string, options?: TabOptions): void;
   readonly router: Router;
   readonly store: Pinia;
   readonly logger: Logger;
@@ -41,8 +49,8 @@ export function createRegistry(parts: Omit<Registry, 'tabs' | 'registerTab'>): R
   return Object.freeze({
     ...parts,
     tabs,
-    registerTab(name: string, uri: string, icon: string, { weight = 999 }: { weight?: number } = {}) {
-      tabs.push({ name, uri, icon, weight });
+    registerTab(name: string, uri: string, icon: string, options: TabOptions = {}) {
+      tabs.push({ name, uri, icon, weight: 999, ...options });
     },
   });
 }

@@ -93,7 +93,7 @@ function startMessaging({ eventBus, i18n, injector, registerTab, router, store: 
       { path: '/imNoMessage', name: 'imNoMessage', component: empty },
     ],
   });
-  registerTab('OV_Message', '/im', 'message', { weight: 80 });
+  registerTab('OV_Message', '/im', 'message', { weight: 80, badge: () => root.totalUnReadNumber, isForAdults: true });
   router.addRoute({
     path: '/contact',
     component: () => import('./people/ContactPage.vue'),
@@ -102,7 +102,7 @@ function startMessaging({ eventBus, i18n, injector, registerTab, router, store: 
       { path: '/myContact', name: 'MyContact', component: () => import('./people/MyContact.vue') },
     ],
   });
-  registerTab('OV_Contact', '/contact', 'contact', { weight: 70 });
+  registerTab('OV_Contact', '/contact', 'contact', { weight: 70, badge: () => store.unreadFrdInviteNumber });
   injector.register(IM_SERVICE, messaging);
   injector.register(GB_REGIST, messaging.gbRegist);
   injector.register(CONTACT, social.contact);
