@@ -18,7 +18,7 @@ export interface BusEvents {
 }
 
 type BusEvent = keyof BusEvents;
-type Listener<E extends BusEvent> = EventEmitter.EventListener<BusEvents, E>;
+export type Listener<E extends BusEvent> = EventEmitter.EventListener<BusEvents, E>;
 
 const log = scopedLogger('events');
 

@@ -1,12 +1,17 @@
 import { defineStore } from 'pinia';
-import { ref, shallowRef } from 'vue';
+import { computed, ref, shallowRef } from 'vue';
 import type { UserInfo } from '@/framework/common/account';
+import type { Person } from '@/ui/person';
 import { useAppStore } from './app';
 
 /** What the shell and several features share inside one window. */
 export const useRootStore = defineStore('root', () => {
   /** The signed-in user's profile; an empty record while nobody is signed in. */
   const userInfo = shallowRef<Partial<UserInfo>>({});
+  const person = computed((): Person => {
+    const { userId = '', nickName, loginUserName = '', portraitIcon = '' } = userInfo.value;
+    return { id: userId, name: nickName || loginUserName, picture: portraitIcon };
+  });
   /** Cookie text of the social-network service's sign-in. */
   const snsCookie = ref('');
   const totalUnReadNumber = ref(0);
@@ -17,6 +22,8 @@ export const useRootStore = defineStore('root', () => {
 
   return {
     userInfo,
+    /** The same as views show it. */
+    person,
     snsCookie,
     totalUnReadNumber,
     byQuandorId,

@@ -4,7 +4,7 @@ import { mesBox } from '../../mesBox';
 import type { GroupMemberRecord, RootStore } from '../../ports';
 
 /** A person as a contact, a stored user or a member of a group. */
-export interface Person {
+export interface AnyPerson {
   user_id?: string | null;
   frdUID?: string | number;
   mbUID?: string | number;
@@ -30,12 +30,12 @@ export interface SnsMember {
   imageURL?: string;
 }
 
-const idOf = ({ user_id, frdUID }: Person) => String(user_id || frdUID);
-const nameOf = ({ remark_name, remarkName, nick_name, nickName }: Person) =>
+const idOf = ({ user_id, frdUID }: AnyPerson) => String(user_id || frdUID);
+const nameOf = ({ remark_name, remarkName, nick_name, nickName }: AnyPerson) =>
   remark_name || remarkName || nick_name || nickName || '';
 
 /** The people as members of a group to be made, and their ids by site. */
-export function setUserList(people: Person[], user: RootStore['userInfo']) {
+export function setUserList(people: AnyPerson[], user: RootStore['userInfo']) {
   const userList: Record<number, string[]> = { 1: [], 5: [], 7: [], 8: [] };
   const userListSql = people.map((person): SnsMember => {
     const siteId = person.siteId || user.siteId;
@@ -52,7 +52,7 @@ export function setUserList(people: Person[], user: RootStore['userInfo']) {
   return { userListSql, userList };
 }
 
-export function setChatMembers(people: Person[]): GroupMemberRecord[] {
+export function setChatMembers(people: AnyPerson[]): GroupMemberRecord[] {
   return people.map((person) => ({
     user_id: idOf(person),
     nick_name: nameOf(person),
@@ -64,8 +64,8 @@ export function setChatMembers(people: Person[]): GroupMemberRecord[] {
 
 /** Marks the candidates who are in the group already. */
 export function judgeGroupHasHim(
-  members: Person[] | undefined,
-  candidates: (Person & { hasInGroup?: boolean })[] | undefined,
+  members: AnyPerson[] | undefined,
+  candidates: (AnyPerson & { hasInGroup?: boolean })[] | undefined,
 ): void {
   const ids = new Set(members?.map(({ user_id, mbUID, frdUID }) => String(user_id || mbUID || frdUID)));
   for (const candidate of candidates ?? []) if (ids.has(idOf(candidate))) candidate.hasInGroup = true;

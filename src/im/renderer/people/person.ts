@@ -1,0 +1,25 @@
+import type { ContactItem } from '@/common/offers/im';
+import type { Person } from '@/ui/person';
+import type { GroupMemberRecord } from '../ports';
+import { isNoNickName } from './names';
+import type { PersonProfile } from './openChatWith';
+
+/* Messaging's records of somebody, each as a view shows it. */
+
+export const contactPerson = ({ frdUID, remarkName, nickName, imageURL }: ContactItem): Person => ({
+  id: frdUID,
+  name: isNoNickName(remarkName || nickName),
+  picture: imageURL,
+});
+
+export const memberPerson = ({ user_id, nick_name, image_url }: GroupMemberRecord): Person => ({
+  id: user_id,
+  name: isNoNickName(nick_name),
+  picture: image_url ?? '',
+});
+
+export const profilePerson = ({ userId, remarkName, nickName, picture }: PersonProfile): Person => ({
+  id: userId,
+  name: isNoNickName(remarkName || nickName),
+  picture,
+});
