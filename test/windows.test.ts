@@ -120,6 +120,16 @@ it('lets a window do what its kind does, and nothing else', async () => {
   expect(await call(client.main, 'state-store', 'getStore')).toBe('done');
 });
 
+it("loads no code of messaging into a meeting's window", async () => {
+  const hasMessaging = (page: Page) =>
+    page.evaluate(async () => {
+      const scripts = performance.getEntriesByType('resource').filter(({ name }) => name.endsWith('.js'));
+      const codes = await Promise.all(scripts.map(async ({ name }) => (await fetch(name)).text()));
+      return codes.some((code) => code.includes('start IMSNSInit'));
+    });
+  expect(await Promise.all([client.main, await client.window(ROOM)].map(hasMessaging))).toEqual([true, false]);
+});
+
 it('keeps a meeting open until its page lets it go', async () => {
   const room = await client.window(ROOM);
   const refusal = { closeType: 'wait', value: '2' } as const;

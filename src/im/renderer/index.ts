@@ -1,127 +1,13 @@
-import type { MeetingInvitation } from '@/common/offers/conference';
-import { CONTACT, GB_REGIST, GROUP_SERVICE, IM_SERVICE } from '@/common/offers/im';
-import { ACCOUNT, ACCOUNT_SERVICE } from '@/framework/common/account';
 import { WINDOW_KIND } from '@/framework/common/windows';
-import { client } from '@/framework/renderer';
 import type { TextTable } from '@/langs/catalogue';
-import { connectIm } from '@/platform/im/renderer';
-import { channel } from '@/platform/runtime/common/channel';
 import { runtime } from '@/platform/runtime/renderer';
-import { LOGOUT_SERVICE } from '@/renderer/login/logoutService';
-import { refreshAT } from '@/renderer/login/services';
-import { isMinor } from '@/renderer/menu';
-import { notifyIm } from '@/renderer/notifier';
-import type { FeatureEntry, Registry } from '@/renderer/registry';
-import { useRootStore } from '@/renderer/store/root';
-import { MESSAGE_DATABASE } from '../common/database';
-import { MESSAGING_FILES } from '../common/files';
-import { CHAT_TYPE } from '../common/messageValues';
-import { messageDatabase, quietly } from './database';
-import { askForRetry, tell, tellSignedInElsewhere } from './dialogs';
-import { mesBox } from './mesBox';
-import { Messaging } from './messaging';
-import { createSocialNetwork } from './people';
-import { chatRoute } from './routes';
-import { useImsnsStore } from './store';
+import type { FeatureEntry } from '@/renderer/registry';
 
-/** The controller has a card for a group. */
-const SEND_GROUP_MESSAGE = channel<[content: object, groupId: string]>('send-group-message');
-
+/** Every window has the texts. Messaging itself runs in the main window; the others show what that one has. */
 const entry: FeatureEntry = async (registry) => {
+  const code = runtime.kind === WINDOW_KIND.MAIN ? import('./mainWindow') : undefined;
   await registry.i18n.addCatalogue('IM_MODULE.', import.meta.glob<TextTable>('../langs/*.json', { import: 'default' }));
-  // Other windows show what this one has.
-  if (runtime.kind === WINDOW_KIND.MAIN) startMessaging(registry);
+  (await code)?.startMessaging(registry);
 };
 
 export default entry;
-
-function startMessaging({ eventBus, i18n, injector, registerTab, router, store: pinia }: Registry): void {
-  const root = useRootStore(pinia);
-  const store = useImsnsStore(pinia);
-  const logout = () => injector.get(LOGOUT_SERVICE)!.logout('/login');
-  connectIm(runtime);
-  const database = client.getService(MESSAGE_DATABASE);
-  const social = createSocialNetwork({
-    store,
-    root,
-    database: messageDatabase(database, () => root.userInfo.userId),
-    router,
-    mesBox,
-  });
-  const messaging = new Messaging({
-    root,
-    store,
-    social,
-    database,
-    files: client.getService(MESSAGING_FILES),
-    accessToken: () => injector.get(ACCOUNT)!.getAT().accessToken,
-    refreshToken: () => refreshAT('IMSNS'),
-    openFirstPage() {
-      // Minors have no messages.
-      const pages = isMinor(root.userInfo.ageGroupFlag) ? ['/desk', '/contact'] : ['/im'];
-      void router.push(pages.find((path) => router.resolve(path).matched.length > 0)!);
-    },
-    tell,
-    askForRetry,
-    leave: () => void logout(),
-    notify: notifyIm,
-    isInFront: () => !document.hidden,
-    ownGroupDismissed() {
-      if (!router.currentRoute.value.matched.some(({ name }) => name === 'messagelist-app')) return;
-      const next = store.conversationListSpec.find(({ chatType }) => chatType !== CHAT_TYPE.ASSISTANT);
-      void router.push(next ? chatRoute(next) : { name: 'imNoMessage' });
-    },
-    async signedInElsewhere(deviceKind) {
-      await logout();
-      tellSignedInElsewhere(deviceKind);
-    },
-    networkBroken: () => eventBus.emit('network-broken'),
-  });
-
-  const empty = () => import('./conversations/NoMessage.vue');
-  router.addRoute({
-    path: '/im',
-    name: 'messagelist-app',
-    component: () => import('./conversations/MessagePage.vue'),
-    redirect: () => {
-      const last = store.selectConversationItem;
-      return last && store.conversationOf(last.userId) ? chatRoute(last) : { name: 'imNoMessage' };
-    },
-    children: [
-      { path: 'messagelist/ChatView/imsNoMessage', name: 'imsNoMessage', component: empty },
-      { path: 'messagelist/ChatView/:chatType/:id', name: 'imChatView', component: () => import('./chat/ChatView.vue') },
-      { path: '/imNoMessage', name: 'imNoMessage', component: empty },
-    ],
-  });
-  registerTab('OV_Message', '/im', 'message', { weight: 80, badge: () => root.totalUnReadNumber, isForAdults: true });
-  router.addRoute({
-    path: '/contact',
-    component: () => import('./people/ContactPage.vue'),
-    children: [
-      { path: '', name: 'contact', components: {}, beforeEnter: () => isMinor(root.userInfo.ageGroupFlag) || '/myContact' },
-      { path: '/myContact', name: 'MyContact', component: () => import('./people/MyContact.vue') },
-    ],
-  });
-  registerTab('OV_Contact', '/contact', 'contact', { weight: 70, badge: () => store.unreadFrdInviteNumber });
-  injector.register(IM_SERVICE, messaging);
-  injector.register(GB_REGIST, messaging.gbRegist);
-  injector.register(CONTACT, social.contact);
-  injector.register(GROUP_SERVICE, social.groupService);
-
-  eventBus.on('orvane-login', () => void messaging.signIn());
-  eventBus.on('orvane-loginSns', () => void social.login());
-  eventBus.on('orvane-logout', () => messaging.signOut());
-  // The system has its network again: no reason to wait out the pause between two tries.
-  addEventListener('online', () => {
-    if (store.isOffline) void quietly(messaging.reconnect());
-  });
-  client.getService(ACCOUNT_SERVICE).onATUpdated(({ accessToken }) => void messaging.setAccessToken(accessToken));
-
-  eventBus.on('meeting-invite', async ({ inviter, inviteMemberList }: MeetingInvitation) => {
-    const { name } = await social.headInfo.getHeadInfo(inviter, 1);
-    for (const id of inviteMemberList) {
-      await store.sendText({ chatType: 'chat', id }, i18n.t('IM_MODULE.OV_Metting_inviteInfo', [name]));
-    }
-  });
-  runtime.on(SEND_GROUP_MESSAGE, (content, id) => void store.sendCustom({ chatType: 'groupchat', id }, content));
-}

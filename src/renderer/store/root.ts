@@ -54,3 +54,5 @@ export const useRootStore = defineStore('root', () => {
     },
   };
 });
+
+export type RootStore = ReturnType<typeof useRootStore>;

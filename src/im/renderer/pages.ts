@@ -1,0 +1,34 @@
+import { isMinor } from '@/renderer/menu';
+import type { Registry } from '@/renderer/registry';
+import type { RootStore } from '@/renderer/store/root';
+import { chatRoute } from './routes';
+import type { ImsnsStore } from './store';
+
+/** The pages of chats and contacts, each with its tab. */
+export function registerPages({ registerTab, router }: Registry, store: ImsnsStore, root: RootStore): void {
+  const empty = () => import('./conversations/NoMessage.vue');
+  router.addRoute({
+    path: '/im',
+    name: 'messagelist-app',
+    component: () => import('./conversations/MessagePage.vue'),
+    redirect: () => {
+      const last = store.selectConversationItem;
+      return last && store.conversationOf(last.userId) ? chatRoute(last) : { name: 'imNoMessage' };
+    },
+    children: [
+      { path: 'messagelist/ChatView/imsNoMessage', name: 'imsNoMessage', component: empty },
+      { path: 'messagelist/ChatView/:chatType/:id', name: 'imChatView', component: () => import('./chat/ChatView.vue') },
+      { path: '/imNoMessage', name: 'imNoMessage', component: empty },
+    ],
+  });
+  registerTab('OV_Message', '/im', 'message', { weight: 80, badge: () => root.totalUnReadNumber, isForAdults: true });
+  router.addRoute({
+    path: '/contact',
+    component: () => import('./people/ContactPage.vue'),
+    children: [
+      { path: '', name: 'contact', components: {}, beforeEnter: () => isMinor(root.userInfo.ageGroupFlag) || '/myContact' },
+      { path: '/myContact', name: 'MyContact', component: () => import('./people/MyContact.vue') },
+    ],
+  });
+  registerTab('OV_Contact', '/contact', 'contact', { weight: 70, badge: () => store.unreadFrdInviteNumber });
+}
