@@ -4,7 +4,8 @@ import { scopedLogger } from './logger';
 export { EventEmitter };
 
 /**
- * The events of the process bus with their arguments. Who raises an event adds it:
+ * The events of the process bus with their arguments. Who raises an event adds it, in
+ * `src/common/offers` if another feature hears it:
  * `declare module '@/framework/common/events' { interface BusEvents { 'my-event': [text: string] } }`
  */
 export interface BusEvents {
