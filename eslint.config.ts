@@ -32,6 +32,11 @@ const layers = Object.entries(MAY_IMPORT).map(([folder, others]) => ({
   message: `${folder} may import ${others.join(', ') || 'nothing else of the application'}.`,
 }));
 
+/** Rooms inside a feature that need nothing of another. */
+const rooms = [
+  { target: 'src/im/renderer/sns', from: 'src/im/renderer/people', message: 'The way to the server knows nobody who uses it.' },
+];
+
 /** Whatever the folder: controller and page meet by messages, and `common` runs in both. */
 const processes = [
   { target: 'src/**/main/**', from: 'src/**/renderer/**', message: 'The controller never reaches a page but by messages.' },
@@ -67,7 +72,7 @@ export default tseslint.config(
     files: ['src/**'],
     plugins: { 'import-x': importX },
     settings: { 'import-x/resolver-next': [createTypeScriptImportResolver({ project: 'tsconfig.base.json' })] },
-    rules: { 'import-x/no-restricted-paths': ['error', { zones: [...layers, ...processes] }] },
+    rules: { 'import-x/no-restricted-paths': ['error', { zones: [...layers, ...rooms, ...processes] }] },
   },
   {
     // A test may run both sides.

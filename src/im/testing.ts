@@ -23,9 +23,9 @@ import { snsServer } from '../../service/sns';
 import type { MessageDatabase } from './common/database';
 import { registerMessageDatabase } from './main/database';
 import { sourceThread } from './main/database/sourceThread';
+import type { IMSDK } from './renderer/connection/IMSDK';
 import { messageDatabase } from './renderer/database';
 import { createSocialNetwork } from './renderer/people';
-import type { ImPort } from './renderer/session';
 import { useImsnsStore } from './renderer/store';
 
 type Body = Record<string, unknown>;
@@ -121,7 +121,7 @@ export async function socialWorld() {
       siteId: person.site,
     });
     await database.init(person.id);
-    const im = {} as ImPort; // Nothing here sends messages.
+    const im = {} as IMSDK; // Nothing here sends messages.
     await store.begin({
       userId: person.id,
       database,

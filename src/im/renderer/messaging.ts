@@ -1,6 +1,7 @@
 import { scopedLogger } from '@/framework/common/logger';
 import type { Remote } from '@/framework/common/service';
 import { i18n } from '@/langs';
+import type { RootStore } from '@/renderer/store/root';
 import type { DatabaseState, MessageDatabase } from '../common/database';
 import type { MessagingFiles } from '../common/files';
 import { IMSDK } from './connection/IMSDK';
@@ -9,7 +10,7 @@ import { Mcode } from './connection/mcode';
 import { messageDatabase, quietly, SignedOut } from './database';
 import { GbRegist } from './gbRegist';
 import { noticeOf, type ChatNotice } from './notices';
-import type { RootStore, SocialPort } from './ports';
+import type { SocialNetwork } from './people';
 import { Receiver } from './receiving/receiver';
 import type { Session } from './session';
 import type { ImsnsStore } from './store';
@@ -20,7 +21,7 @@ export interface MessagingParts
   extends Pick<LoginParts, 'accessToken' | 'refreshToken' | 'signedInElsewhere' | 'networkBroken'> {
   root: RootStore;
   store: ImsnsStore;
-  social: SocialPort;
+  social: SocialNetwork;
   database: Remote<MessageDatabase>;
   files: Remote<MessagingFiles>;
   /** Shows the first page of a signed-in person. */

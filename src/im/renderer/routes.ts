@@ -1,6 +1,6 @@
 import type { RouteLocationRaw } from 'vue-router';
 import { CHAT_TYPE } from '../common/messageValues';
-import type { ConversationRecord } from './ports';
+import type { ConversationRecord } from './records';
 
 /** The page of a conversation. */
 export const chatRoute = ({ chatType, userId }: Pick<ConversationRecord, 'chatType' | 'userId'>): RouteLocationRaw => ({

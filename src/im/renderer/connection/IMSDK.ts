@@ -4,10 +4,10 @@ import { scopedLogger } from '@/framework/common/logger';
 import { report } from '@/framework/common/reporter';
 import type { AccountInfo, ChatType, ConversationState, ImRoutes, ReceivedCipher, ReceivedMessage } from '@/platform/im/common/types';
 import { IM, type HandlerOptions, type SendableMessage } from '@/platform/im/renderer';
+import type { RootStore } from '@/renderer/store/root';
 import type { MessageDatabase } from '../../common/database';
 import { CHAT_TYPE } from '../../common/messageValues';
-import type { RootStore } from '../ports';
-import type { Chat, ImPort } from '../session';
+import type { Chat } from '../session';
 
 const log = scopedLogger('IMSDK', 'imsns');
 const sdkLog = scopedLogger('ModuleSNS', 'imsdk');
@@ -38,7 +38,7 @@ interface Place {
 }
 
 /** One signing in's way to the IM client module. */
-export class IMSDK implements ImPort {
+export class IMSDK {
   /** Also true while a login is on its way. */
   imIsLogined = false;
   /** When the last login began. */
@@ -123,6 +123,7 @@ export class IMSDK implements ImPort {
     this.#handler.retractMsg(Object.assign(message, await this.#addressOf(chat)));
   }
 
+  /** Whether the conversation is encrypted; nothing where that can't be found out. */
   initConversation({ chatType, id }: Chat, country: string): Promise<boolean | undefined> {
     const waiting = this.#encryption.get(id);
     if (waiting) return waiting.answer;

@@ -1,7 +1,7 @@
 import { i18n } from '@/langs';
 import { isMergeSendMsg } from '../../common/mergedRecord';
 import { CHAT_TYPE, MSG_CONTENT_TYPE, SEND_MSG_STATUS } from '../../common/messageValues';
-import type { ConversationRecord } from '../ports';
+import type { ConversationRecord } from '../records';
 
 type Last = Pick<ConversationRecord, 'chatType' | 'userName' | 'lastMessage' | 'msgTypeValue' | 'sendMsgStatus'>;
 

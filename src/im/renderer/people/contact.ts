@@ -1,13 +1,13 @@
 import type { ContactItem, FoundUser } from '@/common/offers/im';
 import { isEmail, isMobile } from '../../common/accountText';
 import { IM_APP_ID } from '../connection/accountInfo';
-import type { SocialParts } from '../ports';
 import type { SnsAccess } from '../sns/access';
 import type { SnsClient } from '../sns/client';
 import type { SnsAnswer, SnsBody } from '../sns/operations';
 import type { ContactSync } from './contactSync';
 import type { GroupService } from './groups/groupService';
 import type { HeadInfoCache } from './headInfo';
+import type { SocialParts } from './parts';
 
 const ACCOUNT_TYPE = { PHONE: 0, EMAIL: 1, ID: 2 };
 

@@ -1,13 +1,14 @@
 import { getDefultUrl } from '@/common/defaultPicture';
 import type { ContactItem } from '@/common/offers/im';
 import { scopedLogger } from '@/framework/common/logger';
-import type { ContactsPort, ConversationRecord, SocialParts } from '../ports';
+import type { ConversationRecord } from '../records';
 import { serial } from '../serial';
 import type { SnsClient } from '../sns/client';
 import type { FriendEntry } from '../sns/operations';
 import { fetchChanges } from '../sns/pages';
 import { neighbourOf } from '../store/conversations';
 import { getOtherUserInfo } from './otherSites';
+import type { SocialParts } from './parts';
 
 const log = scopedLogger('getContactList', 'imsns');
 
@@ -29,7 +30,7 @@ interface Friend extends Omit<FriendEntry, 'frdUID'> {
 }
 
 /** Keeps the stored friends and the store's contact list in step with the social network. */
-export class ContactSync implements ContactsPort {
+export class ContactSync {
   readonly #inTurn = serial();
   #endWait!: () => void;
   readonly #firstList = new Promise<void>((resolve) => (this.#endWait = resolve));
@@ -39,6 +40,7 @@ export class ContactSync implements ContactsPort {
     private readonly parts: Pick<SocialParts, 'store' | 'root' | 'database' | 'router'>,
   ) {}
 
+  /** Ends with the window's first friend list, or when there can be none. The store holds the friends then. */
   waittingFetchContact(): Promise<void> {
     return this.#firstList;
   }
@@ -49,6 +51,7 @@ export class ContactSync implements ContactsPort {
     return this.parts.store.contactList;
   }
 
+  /** Fetches the friend list anew. False while the server can't be asked: nobody is to be taken for a stranger then. */
   async syncContacts(): Promise<boolean> {
     return (await this.#run()).isComplete;
   }

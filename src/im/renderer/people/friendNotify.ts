@@ -1,7 +1,8 @@
 import { eventBus } from '@/framework/common/events';
 import { i18n } from '@/langs';
-import type { FriendNotifyRecord, SocialParts } from '../ports';
+import type { FriendNotifyRecord } from '../records';
 import { timeOf } from './names';
+import type { SocialParts } from './parts';
 
 /** An invitation that is older can't be accepted any more. */
 const LIFE = 604_800_000;

@@ -2,22 +2,30 @@ import { getDefultUrl } from '@/common/defaultPicture';
 import { httpClient } from '@/framework/common/http';
 import type { Id } from '../../common/databaseRecords';
 import { forSameUser } from '../database';
-import type { HeadEntry, HeadInfo, HeadInfoPort, SocialParts } from '../ports';
+import type { HeadEntry } from '../records';
+import type { SocialParts } from './parts';
 
 export const GROUP_PICTURE = 'static/icons/team_icon.png';
 const GROUP = 2;
 const DOWNLOAD_TIME = 15_000;
+
+export interface HeadInfo {
+  /** The remark name, else the nick name; may be empty. */
+  name: string;
+  img_url: string;
+}
 
 /** Some stored fields hold the name of what was missing. */
 const isPresent = (value: string | null | undefined): value is string =>
   Boolean(value) && value !== 'undefined' && value !== 'null';
 
 /** Names and pictures of users and groups: from the store's lists, the database, or the picture's own address. */
-export class HeadInfoCache implements HeadInfoPort {
+export class HeadInfoCache {
   readonly #running = new Map<string, Promise<HeadInfo>>();
 
   constructor(private readonly parts: Pick<SocialParts, 'store' | 'root' | 'database'>) {}
 
+  /** Chat type 2 is a group, everything else a user. */
   async getHeadInfo(id: Id, chatType: number | string): Promise<HeadInfo> {
     const userId = String(id ?? '');
     const isGroup = Number(chatType) === GROUP;
@@ -40,6 +48,7 @@ export class HeadInfoCache implements HeadInfoPort {
     await Promise.all([this.#readUsers(), this.#readGroups()]);
   }
 
+  /** For a group, or with the kind `userById` for a user. */
   addAndUpdateInStroe(id: string, picture: string | undefined, name = '', kind?: 'userById'): void {
     const { store } = this.parts;
     if (kind) store.updateAddUserByIdList({ key: id, value: { img: picture || getDefultUrl(id), name } });

@@ -1,6 +1,5 @@
 import { eventBus } from '@/framework/common/events';
 import { scopedLogger } from '@/framework/common/logger';
-import type { SocialParts, SocialPort } from '../ports';
 import { snsAccess } from '../sns/access';
 import { SnsClient } from '../sns/client';
 import { PushService } from '../sns/push/pushService';
@@ -16,6 +15,7 @@ import { GroupService } from './groups/groupService';
 import { GroupSync } from './groups/groupSync';
 import { addSceneGroup } from './groups/sceneGroup';
 import { HeadInfoCache } from './headInfo';
+import type { SocialParts } from './parts';
 import { PushHandlers } from './pushHandlers';
 
 const log = scopedLogger('SNSService', 'imsns');
@@ -52,7 +52,11 @@ export function createSocialNetwork(parts: SocialParts, access = snsAccess) {
     groupHelper: new SnsGroupHelper(sns, access, parts),
     contact: new Contact(sns, access, parts, contacts, groupService, headInfo),
 
-    async login() {
+    /**
+     * Once the user's database is open, and again for `orvane-loginSns`: signs in to the social network and the push
+     * channel and brings contacts and groups in step. Never fails.
+     */
+    async login(): Promise<void> {
       const hasSession = await snsService.loginSns();
       const friends = contacts.initConstact(hasSession);
       const notices = logged(friendNotify.getFrdNotifyAsync());
@@ -71,14 +75,16 @@ export function createSocialNetwork(parts: SocialParts, access = snsAccess) {
       }
     },
 
-    setAccessToken: (accessToken) => pushService.setAccountInfo(parts.root.userInfo.userId ?? '', accessToken),
+    /** The push channel goes on with a new access token. */
+    setAccessToken: (accessToken: string) => pushService.setAccountInfo(parts.root.userInfo.userId ?? '', accessToken),
 
-    logout() {
+    /** Nobody has to wait for what it does. */
+    logout(): void {
       changedGroups.end();
       pushService.handleLogout();
       void logged(snsService.logoutSNS());
     },
-  } satisfies SocialPort & Record<string, unknown>;
+  };
 }
 
 /** Notices about groups are not fetched yet. */

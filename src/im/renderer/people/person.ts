@@ -1,6 +1,6 @@
 import type { ContactItem } from '@/common/offers/im';
 import type { Person } from '@/ui/person';
-import type { GroupMemberRecord } from '../ports';
+import type { GroupMemberRecord } from '../records';
 import { isNoNickName } from './names';
 import type { PersonProfile } from './openChatWith';
 

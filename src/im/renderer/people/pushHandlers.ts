@@ -6,13 +6,13 @@ import { i18n } from '@/langs';
 import { parseBigJson } from '../../common/bigJson';
 import type { Id } from '../../common/databaseRecords';
 import { CHAT_TYPE, MSG_CONTENT_TYPE, MSG_STATUS, SEND_MSG_STATUS } from '../../common/messageValues';
-import type { SocialParts } from '../ports';
 import type { SnsClient } from '../sns/client';
 import type { PushNotify } from '../sns/push/parser';
 import type { ContactSync } from './contactSync';
 import { ACCEPTED, type FriendNotify } from './friendNotify';
 import type { GroupSync } from './groups/groupSync';
 import type { HeadInfoCache } from './headInfo';
+import type { SocialParts } from './parts';
 
 declare module '@/framework/common/events' {
   interface BusEvents {

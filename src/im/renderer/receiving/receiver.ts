@@ -5,7 +5,7 @@ import type { ReceivedMark } from '../../common/database';
 import { CHAT_TYPE, MSG_CONTENT_TYPE, SEND_MSG_STATUS } from '../../common/messageValues';
 import { compareSeq } from '../../common/sequence';
 import { SignedOut } from '../database';
-import type { ConversationRecord } from '../ports';
+import type { ConversationRecord } from '../records';
 import type { Session } from '../session';
 import type { ImsnsStore } from '../store';
 import { conversationRow } from '../store/conversations';

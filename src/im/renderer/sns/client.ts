@@ -1,10 +1,10 @@
 import { HTTP_ERROR, httpClient, HttpError } from '@/framework/common/http';
 import { scopedLogger } from '@/framework/common/logger';
 import { i18n } from '@/langs';
+import type { RootStore } from '@/renderer/store/root';
 import { parseBigJson } from '../../common/bigJson';
 import { IM_APP_ID, IM_VERSION } from '../connection/accountInfo';
 import { forSameUser, SignedOut } from '../database';
-import type { SocialParts } from '../ports';
 import type { SnsAccess } from './access';
 import type { ReplyName, SnsAnswer, SnsBody, SnsOperation, SnsReplies } from './operations';
 
@@ -22,6 +22,12 @@ const LOGINS = 3;
 const LOGINS_WITHIN = 60_000;
 /** After one notice about the network there is no other for so long. */
 const SILENCE = 15_000;
+
+export interface SnsParts {
+  root: RootStore;
+  /** Tells something in passing. */
+  mesBox(text: string): void;
+}
 
 interface Reply<Operation extends SnsOperation> {
   answer: SnsAnswer<Operation> | undefined;
@@ -43,7 +49,7 @@ export class SnsClient {
   #silentUntil = 0;
 
   constructor(
-    private readonly parts: Pick<SocialParts, 'root' | 'mesBox'>,
+    private readonly parts: SnsParts,
     private readonly access: SnsAccess,
   ) {}
 

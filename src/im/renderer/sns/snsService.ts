@@ -1,8 +1,7 @@
 import { usageEvents } from '@/common/usageEvents';
 import { getDeviceId } from '@/framework/common/device';
 import { scopedLogger } from '@/framework/common/logger';
-import type { SocialParts } from '../ports';
-import { withoutAddress, type SnsClient } from './client';
+import { withoutAddress, type SnsClient, type SnsParts } from './client';
 
 const log = scopedLogger('SNSService', 'imsns');
 
@@ -14,7 +13,7 @@ export class SNSService {
 
   constructor(
     private readonly sns: SnsClient,
-    private readonly parts: Pick<SocialParts, 'root' | 'mesBox'>,
+    private readonly parts: SnsParts,
   ) {}
 
   /** False when the service can't be reached or refuses. */

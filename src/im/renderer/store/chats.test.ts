@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { watchEffect } from 'vue';
 import type { PageRow } from '../../common/database';
-import type { ConversationRecord } from '../ports';
+import type { ConversationRecord } from '../records';
 import { conversationList } from './conversations';
 import { MessageWindow, type ChatMessage } from './messageWindow';
 

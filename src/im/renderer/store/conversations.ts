@@ -4,7 +4,7 @@ import { i18n } from '@/langs';
 import type { ConversationInsert, ListedConversation } from '../../common/database';
 import { ASSISTANT_CONVERSATION_ID, CHAT_TYPE } from '../../common/messageValues';
 import { GROUP_PICTURE } from '../people/headInfo';
-import type { ConversationRecord } from '../ports';
+import type { ConversationRecord } from '../records';
 
 type Change = Partial<ConversationRecord> & { userId: string };
 

@@ -3,7 +3,7 @@ import { scopedLogger } from '@/framework/common/logger';
 import { useRootStore } from '@/renderer/store/root';
 import { ASSISTANT_CONVERSATION_ID, CHAT_TYPE } from '../../common/messageValues';
 import { SignedOut } from '../database';
-import type { ConversationRecord } from '../ports';
+import type { ConversationRecord } from '../records';
 import type { Chat, Session } from '../session';
 import { connectionState } from './connection';
 import { conversationList, conversationRow, listedRecord } from './conversations';

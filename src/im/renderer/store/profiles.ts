@@ -1,12 +1,19 @@
 import { getDefultUrl } from '@/common/defaultPicture';
 import { CHAT_TYPE } from '../../common/messageValues';
 import type { PersonProfile } from '../people/openChatWith';
-import type { MessagingStorePort } from '../ports';
 import type { Session } from '../session';
 import { groupFields, type ConversationList } from './conversations';
 import type { GroupFaces } from './groupFaces';
 import type { OpenChat } from './openChat';
 import type { SocialLists } from './social';
+
+interface ChangedProfile {
+  userId: string;
+  nickName: string;
+  imageURL: string;
+  /** The user's stored row before the change. */
+  userInfoLocal: { nick_name: string | null }[];
+}
 
 /** Carries changed names and pictures into the conversation list and the open chat. */
 export function profiles(
@@ -70,7 +77,7 @@ export function profiles(
       await showPerson(userId, memberships.map(({ group_id }) => group_id));
     },
 
-    async changeUserLoaclInfo(change: Parameters<MessagingStorePort['changeUserLoaclInfo']>[0]): Promise<void> {
+    async changeUserLoaclInfo(change: ChangedProfile): Promise<void> {
       const { userId, nickName, imageURL, userInfoLocal } = change;
       const { database } = session();
       if (list.conversationOf(userId)?.chatType === CHAT_TYPE.SINGLE) {

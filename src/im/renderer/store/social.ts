@@ -1,7 +1,7 @@
 import { computed, ref, shallowReactive, shallowRef } from 'vue';
 import { getDefultUrl } from '@/common/defaultPicture';
 import type { ContactItem, GroupListItem } from '@/common/offers/im';
-import type { FriendNotifyRecord, HeadEntry, MessagingStorePort } from '../ports';
+import type { FriendNotifyRecord, HeadEntry } from '../records';
 
 const FRIEND = 0;
 
@@ -20,13 +20,28 @@ function headEntries() {
   };
 }
 
+interface ChangedUser {
+  userID: string;
+  userAccount: string;
+  imageURL: string;
+  imageURLDownload: string;
+  nickName: string;
+}
+
+/** An invitation into a group, or somebody's wish to join. */
+interface GroupInvitation {
+  group_id: string | null;
+  user_id: string | null;
+  type: number | null;
+}
+
 /** Contacts, groups and notices, as the social-network side keeps them in step with the servers. */
 export function socialLists() {
   const contactList = shallowRef<readonly ContactItem[]>([]);
   const groupList = shallowRef<readonly GroupListItem[]>([]);
   const teamMemberIds = shallowRef<readonly string[]>([]);
   const newFriendInviteList = shallowRef<readonly FriendNotifyRecord[]>([]);
-  const newGrpInviteNotifyList = shallowRef<MessagingStorePort['newGrpInviteNotifyList']>([]);
+  const newGrpInviteNotifyList = shallowRef<readonly GroupInvitation[]>([]);
   /** "newTeams" while the page of invitations shows those to groups. */
   const newInviteFlag = ref<unknown>(null);
   /** What the contacts page is searched for; it stays while the user looks elsewhere. */
@@ -89,7 +104,7 @@ export function socialLists() {
     },
     updateUnreadFrdInviteNumber: (count: number) => void (unreadFrdInviteNumber.value = count),
     updateUnReadTeamInviteNumber: (count: number) => void (unReadTeamInviteNumber.value = count),
-    updateContactBaseInfo({ userID, ...change }: Parameters<MessagingStorePort['updateContactBaseInfo']>[0]) {
+    updateContactBaseInfo({ userID, ...change }: ChangedUser) {
       contactList.value = contactList.value.map((contact) =>
         contact.frdUID === userID
           ? { ...contact, ...change, imageURL: change.imageURL || getDefultUrl(userID) }

@@ -1,5 +1,5 @@
 import { watch } from 'vue';
-import type { RootStore } from '../ports';
+import type { RootStore } from '@/renderer/store/root';
 import type { Chat, Session } from '../session';
 import { hasOtherSites } from '../../common/groupSites';
 import { SEND_MSG_STATUS } from '../../common/messageValues';

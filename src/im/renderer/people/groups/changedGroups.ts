@@ -1,7 +1,7 @@
 import { scopedLogger } from '@/framework/common/logger';
 import type { Id } from '../../../common/databaseRecords';
 import { quietly } from '../../database';
-import type { ChangedGroupsPort, SocialParts } from '../../ports';
+import type { SocialParts } from '../parts';
 import type { GroupMembers } from './groupMembers';
 
 const log = scopedLogger('getContactList', 'imsns');
@@ -13,7 +13,7 @@ const LONGEST_PAUSE = 60_000;
  * Groups whose stored data hold no longer, or never came. They are fetched until that succeeds, whatever fails or ends
  * meanwhile: the database knows them.
  */
-export class ChangedGroups implements ChangedGroupsPort {
+export class ChangedGroups {
   /** Each with the change that is to be fetched: a newer one takes its place. */
   #changes = new Map<string, symbol>();
   #fetching?: Promise<boolean>;
@@ -27,6 +27,10 @@ export class ChangedGroups implements ChangedGroupsPort {
     private readonly fetched: (groupIds: ReadonlySet<string>) => Promise<void>,
   ) {}
 
+  /**
+   * What is stored of the group holds no longer. Ends once that is noted: then the group is fetched anew until that
+   * succeeds, also after a restart.
+   */
   async add(groupId: Id): Promise<void> {
     this.#change(String(groupId));
     await this.#note(groupId, 1);
@@ -39,6 +43,7 @@ export class ChangedGroups implements ChangedGroupsPort {
     await this.fetch();
   }
 
+  /** Fetches them now. False when some must wait for another try, which comes by itself. */
   fetch(): Promise<boolean> {
     if (this.#fetching) return this.#fetching;
     clearTimeout(this.#timer);

@@ -3,10 +3,10 @@ import { i18n } from '@/langs';
 import { isEmail } from '../../../common/accountText';
 import type { Id } from '../../../common/databaseRecords';
 import { IM_APP_ID } from '../../connection/accountInfo';
-import type { GroupHelperPort, SocialParts } from '../../ports';
 import type { SnsAccess } from '../../sns/access';
 import type { SnsClient } from '../../sns/client';
 import type { GroupInfo, SnsReplies } from '../../sns/operations';
+import type { SocialParts } from '../parts';
 
 const CHINA = 1;
 const EUROPE = 7;
@@ -31,7 +31,7 @@ export const getSiteCountry = (siteId: number): string | undefined => SITE_COUNT
 export const isEncryptSite = (siteId: number | undefined): boolean => Number(siteId) !== CHINA;
 
 /** The user's settings of a group, users to add, and what follows from the sites of a group. */
-export class SnsGroupHelper implements GroupHelperPort {
+export class SnsGroupHelper {
   constructor(
     private readonly sns: SnsClient,
     private readonly access: SnsAccess,
@@ -50,6 +50,7 @@ export class SnsGroupHelper implements GroupHelperPort {
     return (await this.sns.ask('IGroup/getUserGrpSettings', { grpID })) ?? {};
   }
 
+  /** Takes the group out of those that the user keeps. False when the server doesn't do it. */
   async removeFromMyGroups(grpID: string): Promise<boolean> {
     const { setFlags = '1000' } = await this.getUserGrpSettings(grpID);
     const flags = setFlags.slice(0, KEPT) + '0' + setFlags.slice(KEPT + 1);
@@ -81,7 +82,8 @@ export class SnsGroupHelper implements GroupHelperPort {
     return user?.site_id === EUROPE;
   }
 
-  async getGroupTipRule(groupId: string): ReturnType<GroupHelperPort['getGroupTipRule']> {
+  /** The standing hints that the group's chat shows. */
+  async getGroupTipRule(groupId: string): Promise<{ needEncrypt: boolean; needGlobal: boolean }> {
     const [row] = await this.parts.database.queryGroupRow(groupId);
     const group = row ? { siteID: row.site_id, crossSite: row.cross_site } : await this.fetchGroupInfo(groupId);
     const site = Number(group.siteID);

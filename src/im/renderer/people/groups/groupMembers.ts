@@ -2,7 +2,6 @@ import { getDefultUrl } from '@/common/defaultPicture';
 import { scopedLogger } from '@/framework/common/logger';
 import type { Id } from '../../../common/databaseRecords';
 import { SignedOut } from '../../database';
-import type { SocialParts } from '../../ports';
 import { serialByKey } from '../../serial';
 import type { SnsClient } from '../../sns/client';
 import type { GroupInfo, MemberEntry } from '../../sns/operations';
@@ -10,6 +9,7 @@ import { fetchChanges } from '../../sns/pages';
 import { GROUP_PICTURE, type HeadInfoCache } from '../headInfo';
 import { updateManagerToFirst } from '../names';
 import { getOtherUserInfo } from '../otherSites';
+import type { SocialParts } from '../parts';
 
 const log = scopedLogger('getContactList', 'imsns');
 

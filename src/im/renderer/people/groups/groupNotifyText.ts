@@ -1,11 +1,11 @@
 import { i18n } from '@/langs';
 import type { GroupNotice, MemberNotice } from '@/platform/im/common/types';
-import type { GroupNotifyTextPort, SocialParts } from '../../ports';
 import type { SnsClient } from '../../sns/client';
 import type { GroupInfo } from '../../sns/operations';
 import { fetchChanges } from '../../sns/pages';
 import { isNoNickName } from '../names';
 import { getOtherUserInfo } from '../otherSites';
+import type { SocialParts } from '../parts';
 
 type Content = MemberNotice['content'];
 
@@ -49,12 +49,13 @@ interface Source {
 }
 
 /** Turns the notices about groups into the sentences that their chats show. */
-export class GroupNotifyText implements GroupNotifyTextPort {
+export class GroupNotifyText {
   constructor(
     private readonly sns: SnsClient,
     private readonly parts: Pick<SocialParts, 'root' | 'database'>,
   ) {}
 
+  /** Brings the stored group up to date first. Empty: the notice is not shown. */
   async buildMemberNotifyText({ content }: Pick<MemberNotice, 'content'>): Promise<string> {
     if (!SHOWN_TYPES.includes(String(content.type))) return '';
     const source = this.#source(content.groupId);

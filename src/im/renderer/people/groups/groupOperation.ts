@@ -1,7 +1,8 @@
 import { HomeCountryUtils } from '@/common/homeCountry';
 import { i18n } from '@/langs';
+import type { RootStore } from '@/renderer/store/root';
 import { mesBox } from '../../mesBox';
-import type { GroupMemberRecord, RootStore } from '../../ports';
+import type { GroupMemberRecord } from '../../records';
 
 /** A person as a contact, a stored user or a member of a group. */
 export interface AnyPerson {

@@ -1,8 +1,8 @@
 import type { GroupListItem } from '@/common/offers/im';
 import type { Id } from '../../../common/databaseRecords';
-import type { GroupServicePort, SocialParts } from '../../ports';
 import type { HeadInfoCache } from '../headInfo';
 import { isNoNickName, timeOf, updateManagerToFirst } from '../names';
+import type { SocialParts } from '../parts';
 import type { ChangedGroups } from './changedGroups';
 import type { GroupMembers } from './groupMembers';
 
@@ -12,7 +12,7 @@ const SHOWN = 4;
 type Members = Awaited<ReturnType<SocialParts['database']['queryMembers']>>;
 
 /** Answers questions about groups from the database. */
-export class GroupService implements GroupServicePort {
+export class GroupService {
   constructor(
     private readonly parts: Pick<SocialParts, 'store' | 'database'>,
     private readonly headInfo: HeadInfoCache,
@@ -20,6 +20,7 @@ export class GroupService implements GroupServicePort {
     private readonly changed: ChangedGroups,
   ) {}
 
+  /** The group's name, or one made of four members' names; empty without either. */
   async getGroupName(groupId: Id): Promise<string> {
     const [group] = await this.parts.database.queryGroup(groupId);
     if (group?.group_name?.trim()) return group.group_name;
@@ -60,6 +61,10 @@ export class GroupService implements GroupServicePort {
     return group && { group_type: group.group_type, srv_attributes: group.srv_attributes };
   }
 
+  /**
+   * Stores an unknown group with its members. False when the user is not in it; true also while the server can't be asked,
+   * which is tried again then until it answers.
+   */
   async ensureGroup(groupId: Id): Promise<boolean> {
     if ((await this.parts.database.queryGroup(groupId)).length) return true;
     const taken = await this.members.syncGroup(groupId);

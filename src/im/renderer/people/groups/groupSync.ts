@@ -1,11 +1,11 @@
 import type { GroupListItem } from '@/common/offers/im';
 import { scopedLogger } from '@/framework/common/logger';
-import type { SocialParts } from '../../ports';
 import { serial } from '../../serial';
 import type { SnsClient } from '../../sns/client';
 import type { GroupEntry } from '../../sns/operations';
 import { fetchChanges } from '../../sns/pages';
 import { GROUP_PICTURE } from '../headInfo';
+import type { SocialParts } from '../parts';
 import type { GroupMembers, Taken } from './groupMembers';
 import type { GroupService } from './groupService';
 

@@ -1,7 +1,7 @@
 import { getDefultUrl } from '@/common/defaultPicture';
 import type { SceneGroup } from '@/common/offers/team';
 import { CHAT_TYPE } from '../../../common/messageValues';
-import type { SocialParts } from '../../ports';
+import type { SocialParts } from '../parts';
 
 const TEAM = 5;
 
