@@ -53,6 +53,8 @@ describe('the sign-in page', () => {
 describe('signing in', () => {
   test('a ready-made friend gets a session, a token and a profile', async () => {
     expect(await client.enter('lena', 'wrong')).toEqual({ error: expect.any(String), field: 'password' });
+    expect(await client.enter(' ')).toEqual({ error: 'Please enter your account.', field: 'account' });
+    expect(await client.enter('lena', '')).toEqual({ error: 'Please enter your password.', field: 'password' });
     const result = await client.enter('lena');
     expect(result).toMatchObject({ simpleLogin: { rtnCode: 0, loginState: 0, userCountryCode: 'DE' } });
 

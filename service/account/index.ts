@@ -76,7 +76,9 @@ export function accountServer(context: ServiceContext): FastifyPluginCallback {
       '/sign-in',
       { schema: texts('account', 'password', 'sign', 'language') },
       async ({ body: { account: name, password, sign, language } }) => {
-        const { wrongPassword, wrongAddress } = TEXTS[pageLanguage(language)];
+        const { accountMissing, passwordMissing, wrongPassword, wrongAddress } = TEXTS[pageLanguage(language)];
+        if (!name.trim()) return { error: accountMissing, field: 'account' };
+        if (!password) return { error: passwordMissing, field: 'password' };
         const account = await accounts.check(name.trim(), password);
         if (!account) return { error: wrongPassword, field: 'password' };
         return result(account, sign, false) ?? { error: wrongAddress };

@@ -62,3 +62,6 @@ for (const button of document.querySelectorAll('[data-account]')) {
     form.querySelector('[type=submit]').focus();
   });
 }
+
+// Where the person goes on as soon as the client shows the page.
+document.querySelector('#sign-in input').focus();
