@@ -25,6 +25,8 @@ export interface PageHello {
   kind: string;
   /** The system draws a frame around the window, with its own title and buttons. */
   framed: boolean;
+  /** The person may change the window's size. */
+  resizable: boolean;
   /** Values that the application hands over; see `WindowOptions.handOver`. */
   handed: Record<string, unknown>;
 }

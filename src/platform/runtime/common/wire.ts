@@ -30,14 +30,17 @@ export interface Failure {
 }
 
 /** What a page sees of its own window and the browser doesn't tell. */
-export const NOTICES = ['focus', 'blur', 'change'] as const;
+export const NOTICES = ['focus', 'blur', 'change', 'screen', 'barDoubleClick'] as const;
 export type Notice = (typeof NOTICES)[number];
+
+/** Where the person drags a window that the system draws no frame around: what changes of its place and size. */
+export type PlacedBounds = Partial<Record<'x' | 'y' | 'width' | 'height', number>>;
 
 export type FromPage =
   | [kind: 'send', name: string, args: unknown[]]
   | [kind: 'ask', id: number, name: string, args: unknown[]]
   | [kind: 'notice', notice: Notice]
-  | [kind: 'move', x: number, y: number];
+  | [kind: 'place', bounds: PlacedBounds];
 
 export type ToPage =
   | [kind: 'hello', hello: PageHello, title?: string]

@@ -1,3 +1,4 @@
+import type { PlacedBounds } from '../common/wire';
 import type { Bounds, SizeLimits } from './types';
 
 /** Pixels to either side that no desktop reaches, and a size that no screen has: much larger ones end the browser. */
@@ -14,6 +15,46 @@ const LIMITS: Record<keyof Bounds | keyof SizeLimits, readonly [least: number, m
   maxWidth: [1, LARGEST],
   maxHeight: [1, LARGEST],
 };
+
+type Size = Pick<Bounds, 'width' | 'height'>;
+
+/** The same, with sizes and their limits ending where the screen's part for windows does. */
+export function fitted<T extends Partial<Size> & SizeLimits>(given: T, { width, height }: Size): T {
+  const room = { width, minWidth: width, maxWidth: width, height, minHeight: height, maxHeight: height };
+  const sizes = (Object.keys(room) as (keyof typeof room)[])
+    .filter((name) => given[name] !== undefined)
+    .map((name) => [name, Math.min(given[name]!, room[name])]);
+  return { ...given, ...Object.fromEntries(sizes) } as T;
+}
+
+/** Where a window opens: without a place of its own in the middle of the screen. */
+export function placeOn(screen: Bounds, wanted: Size & Partial<Bounds>): Bounds {
+  const { width, height, x, y } = fitted(wanted, screen);
+  return {
+    x: x ?? Math.round(screen.x + (screen.width - width) / 2),
+    y: y ?? Math.round(screen.y + (screen.height - height) / 2),
+    width,
+    height,
+  };
+}
+
+const EDGES = [
+  ['x', 'width', 'minWidth', 'maxWidth'],
+  ['y', 'height', 'minHeight', 'maxHeight'],
+] as const;
+
+/** What a person may do by dragging the window or its edges: where a limit stops one edge, the opposite one stays too. */
+export function dragged(wanted: PlacedBounds, limits: SizeLimits): Partial<Bounds> {
+  const bounds: Partial<Bounds> = {};
+  for (const [place, size, least, most] of EDGES) {
+    const { [place]: start, [size]: length } = wanted;
+    if (start !== undefined) bounds[place] = start;
+    if (length === undefined) continue;
+    bounds[size] = Math.min(Math.max(length, limits[least] ?? 1), limits[most] ?? LARGEST);
+    if (start !== undefined) bounds[place] = start + length - bounds[size];
+  }
+  return bounds;
+}
 
 /** Places and sizes may come from a page or a server. What isn't a finite number is refused, what is too large cut. */
 export function soundBounds<T extends Partial<Bounds> & SizeLimits>(given: T): T {

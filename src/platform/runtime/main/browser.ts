@@ -124,7 +124,8 @@ export class Browser {
     }
     mkdirSync(options.crashes, { recursive: true });
     const flags: (readonly [string, string?])[] = [...FLAGS, ['no-startup-window'], ['remote-debugging-pipe']];
-    if (options.headless) flags.push(['headless', 'new'], ['mute-audio']);
+    // Without a screen the browser takes a very small one.
+    if (options.headless) flags.push(['headless', 'new'], ['mute-audio'], ['screen-info', '{1920x1080}']);
     if (options.debuggingPort !== undefined) flags.push(['remote-debugging-port', String(options.debuggingPort)]);
     this.#process = spawn(
       this.#program,

@@ -1,6 +1,6 @@
 import { setTimeout as delay } from 'node:timers/promises';
 import type { Client } from 'x11';
-import type { SizeLimits } from './types';
+import type { Bounds, SizeLimits } from './types';
 
 /** What the desktop shows of a window, by its X11 name. */
 const STATES = {
@@ -17,6 +17,7 @@ const ATOMS = [
   '_NET_WM_STATE',
   '_NET_CLIENT_LIST',
   '_NET_WM_NAME',
+  '_NET_FRAME_EXTENTS',
   '_MOTIF_WM_HINTS',
   'WM_NORMAL_HINTS',
   'WM_SIZE_HINTS',
@@ -99,9 +100,25 @@ export class DesktopWindows {
     this.#write(id, '_MOTIF_WM_HINTS', '_MOTIF_WM_HINTS', words(2, 0, 0, 0, 0));
   }
 
-  limitSize(id: number, { minWidth = 1, minHeight = 1, maxWidth = 32_767, maxHeight = 32_767 }: SizeLimits): void {
+  /** In the page's pixels, as below; `scale` tells how many of the screen's make one. */
+  place(id: number, bounds: Partial<Bounds>, scale: number): void {
+    const change = Object.entries(bounds).map(([name, value]) => [name, Math.round(value * scale)]);
+    this.client.ConfigureWindow(id, Object.fromEntries(change) as Partial<Bounds>);
+  }
+
+  /** What the frame adds to a window's width and height, in the screen's pixels. */
+  async frameOf(id: number): Promise<[across: number, down: number]> {
+    const extents = await this.#read(id, '_NET_FRAME_EXTENTS');
+    if (extents.length < 16) return [0, 0];
+    const [left = 0, right = 0, top = 0, bottom = 0] = [0, 4, 8, 12].map((offset) => extents.readUInt32LE(offset));
+    return [left + right, top + bottom];
+  }
+
+  limitSize(id: number, limits: SizeLimits, scale: number): void {
+    const { minWidth = 1, minHeight = 1, maxWidth = 32_767, maxHeight = 32_767 } = limits;
     // Flags: smallest and largest size hold. Five unused words stand before them, nine behind.
-    const hints = words(16 | 32, 0, 0, 0, 0, minWidth, minHeight, maxWidth, maxHeight, 0, 0, 0, 0, 0, 0, 0, 0, 0);
+    const sizes = [minWidth, minHeight, maxWidth, maxHeight].map((size) => Math.floor(size * scale));
+    const hints = words(16 | 32, 0, 0, 0, 0, ...sizes, 0, 0, 0, 0, 0, 0, 0, 0, 0);
     this.#write(id, 'WM_NORMAL_HINTS', 'WM_SIZE_HINTS', hints);
   }
 

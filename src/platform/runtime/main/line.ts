@@ -1,7 +1,7 @@
 import { randomBytes } from 'node:crypto';
 import type { WebSocket } from 'ws';
 import type { Channel, PageHello } from '../common/channel';
-import { type FromPage, type Notice, NOTICES, REPLACED, RuntimeError, type ToPage, trimmed } from '../common/wire';
+import { type FromPage, type Notice, NOTICES, type PlacedBounds, REPLACED, RuntimeError, type ToPage, trimmed } from '../common/wire';
 import { failureOf, type MessageTable } from './messages';
 import type { AppWindow, Page, RuntimeLog } from './types';
 
@@ -14,8 +14,9 @@ export interface LineOptions {
   connected(): void;
   notice(notice: Notice): void;
   framed: boolean;
-  /** The person drags the window. */
-  moved(x: number, y: number): void;
+  isResizable(): boolean;
+  /** The person drags the window or one of its edges. */
+  placed(bounds: PlacedBounds): void;
 }
 
 function isMessage(value: unknown): value is FromPage {
@@ -23,7 +24,7 @@ function isMessage(value: unknown): value is FromPage {
   const [kind, first, second, third] = value as unknown[];
   if (kind === 'send') return typeof first === 'string' && Array.isArray(second);
   if (kind === 'ask') return typeof first === 'number' && typeof second === 'string' && Array.isArray(third);
-  if (kind === 'move') return Number.isFinite(first) && Number.isFinite(second);
+  if (kind === 'place') return first instanceof Object && Object.values(first).every(Number.isFinite);
   return kind === 'notice' && NOTICES.some((notice) => notice === first);
 }
 
@@ -80,7 +81,8 @@ export class Line implements Page {
     let greeting: ToPage;
     try {
       const { framed, handOver } = this.options;
-      const hello: PageHello = { windowId: this.id, kind: this.kind, framed, handed: (await handOver?.()) ?? {} };
+      const handed = (await handOver?.()) ?? {};
+      const hello: PageHello = { windowId: this.id, kind: this.kind, framed, resizable: this.options.isResizable(), handed };
       greeting = ['hello', hello, this.options.title];
     } catch (error) {
       log.error(`values for window ${this.id} (${this.kind}):`, error);
@@ -124,7 +126,7 @@ export class Line implements Page {
     }
     if (message[0] === 'send') return this.options.table.tell(this, message[1], message[2]);
     if (message[0] === 'notice') return this.options.notice(message[1]);
-    if (message[0] === 'move') return this.options.moved(message[1], message[2]);
+    if (message[0] === 'place') return this.options.placed(message[1]);
     const [, id, name, args] = message;
     this.options.table
       .ask(this, name, args)

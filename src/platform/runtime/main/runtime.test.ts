@@ -134,6 +134,36 @@ describe('windows', () => {
     expect(await run(window, '[innerWidth > 640, typeof taken]')).toEqual([true, 'undefined']);
   });
 
+  test('without a frame are resized by their edges and maximised by their bar', async () => {
+    const window = await open({ frame: false, minWidth: 600, minHeight: 400 });
+    await run(window, `document.body.innerHTML = '<header data-window-drag style="height: 40px"></header>'`);
+    const size = () => run(window, '[innerWidth, innerHeight]');
+    const press = (type: string, x: number, y: number, clickCount = 1) =>
+      sessionOf(window).send('Input.dispatchMouseEvent', { type, x, y, clickCount, button: 'left', buttons: 1 } as never);
+    await eventually(async () => expect(await size()).toEqual([640, 480]));
+    await press('mousePressed', 638, 478);
+    await press('mouseMoved', 738, 408);
+    await press('mouseReleased', 738, 408);
+    await eventually(async () => expect(await size()).toEqual([740, 410]));
+    for (const count of [1, 2]) {
+      await press('mousePressed', 300, 20, count);
+      await press('mouseReleased', 300, 20, count);
+    }
+    await eventually(() => expect(window.isMaximised).toBe(true));
+  });
+
+  test('fit a small screen, whatever size they were asked for', async () => {
+    const switches = [['screen-info', '{1200x768 devicePixelRatio=1.5}']] as const;
+    const laptop = await startRuntime({ userData: join(folder, 'laptop'), pages, headless: true, switches, log });
+    const size = { width: 996, height: 652, minWidth: 996, minHeight: 652 };
+    for (const frame of [true, false]) {
+      const window = await laptop.openWindow({ kind: 'main', path: 'index.html', frame, ...size });
+      await new Promise<void>((ready) => window.once('ready', ready));
+      await eventually(() => expect(window.getBounds()).toEqual({ x: 0, y: 0, width: 800, height: 512 }));
+    }
+    await laptop.quit();
+  });
+
   test('close when nobody keeps them, and the browser outlives the last one', async () => {
     const window = await open();
     const empty = vi.fn();
@@ -403,7 +433,7 @@ describe('strangers', () => {
     runtime.messages.on(channel<[unknown]>('echo', ['main']), echo);
     const line = connect(ours);
     expect(JSON.parse(String(await new Promise((resolve) => line.once('message', resolve))))[0]).toBe('hello');
-    const senseless = ['', '{', '7', 'null', '[]', '["send"]', '["send","echo",1]', '["ask","1","echo",[]]', '["other","echo",[]]', '["notice","closed"]', '["move",1e999,0]'];
+    const senseless = ['', '{', '7', 'null', '[]', '["send"]', '["send","echo",1]', '["ask","1","echo",[]]', '["other","echo",[]]', '["notice","closed"]', '["place",{"x":1e999}]', '["place",null]'];
     for (const text of senseless) line.send(text);
     line.send('["send","unknown",[]]');
     line.send('["send","echo",["sense"]]');

@@ -187,6 +187,9 @@ export class BrowserRuntime implements Runtime {
       downloads: this.#downloads,
       keepsFrames: !this.options.headless && !this.#hasDesktop,
       desktop: this.#hasDesktop ? () => this.#findDesktop() : undefined,
+      screenChanged: () => {
+        for (const window of this.#windows.values()) void window.fit();
+      },
       closed: (window) => {
         this.#windows.delete(window.id);
         if (this.#windows.size === 0) this.#events.emit('allWindowsClosed');

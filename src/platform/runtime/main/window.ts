@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import type { Protocol } from 'devtools-protocol';
 import { Events } from '../common/events';
 import { type Notice, SECRET_PROPERTY, SHOWN_FILES } from '../common/wire';
-import { soundBounds } from './bounds';
+import { dragged, fitted, placeOn, soundBounds } from './bounds';
 import { consoleMessage } from './console';
 import type { DesktopState, DesktopWindows } from './desktop';
 import type { Session } from './devtools';
@@ -36,6 +36,8 @@ export interface WindowHost {
   keepsFrames: boolean;
   /** What only the desktop can do; absent where there is none. */
   desktop?: () => Promise<DesktopWindows | undefined>;
+  /** A page has noticed it; some pages have no script that could. */
+  screenChanged(): void;
   closed(window: BrowserWindow): void;
 }
 
@@ -46,12 +48,29 @@ const KEEP_AWAKE = `for (const event of ['DOMContentLoaded', 'visibilitychange']
   document.addEventListener(event, () => document.hidden || navigator.wakeLock.request('screen').catch(() => {}));
 }`;
 
-/** Without a place of its own a window comes to the middle of the screen. */
-const OPEN_POPUP = `function (address, width, height, x, y) {
-  const left = x ?? screen.availLeft + (screen.availWidth - width) / 2;
-  const top = y ?? screen.availTop + (screen.availHeight - height) / 2;
-  open(address, '_blank', ['popup,noopener,width=', width, ',height=', height, ',left=', left, ',top=', top].join(''));
+const OPEN_POPUP = `function (address, { x, y, width, height }) {
+  open(address, '_blank', ['popup,noopener,width=', width, ',height=', height, ',left=', x, ',top=', y].join(''));
 }`;
+
+const READ_SCREEN = `({
+  area: { x: screen.availLeft, y: screen.availTop, width: screen.availWidth, height: screen.availHeight },
+  scale: devicePixelRatio,
+  width: outerWidth,
+  height: outerHeight,
+  bars: outerHeight - innerHeight,
+})`;
+
+/** A window's size, and the screen that it is on. */
+interface OnScreen {
+  /** The screen's part for windows. */
+  area: Bounds;
+  /** The screen's pixels for one of the page's. */
+  scale: number;
+  width: number;
+  height: number;
+  /** What the browser takes of the height. */
+  bars: number;
+}
 
 const READ_PICTURE = `async function (picture, size) {
   const bytes = Uint8Array.from(atob(picture), (character) => character.charCodeAt(0));
@@ -79,6 +98,11 @@ const RESTORE_TITLE = `function (mark, title) {
   if (document.title === mark) document.title = title;
 }`;
 
+function limitsOf({ minWidth, minHeight, maxWidth, maxHeight }: SizeLimits): SizeLimits {
+  const limits = Object.entries({ minWidth, minHeight, maxWidth, maxHeight });
+  return Object.fromEntries(limits.filter(([, limit]) => limit !== undefined));
+}
+
 function withoutRoute(address: string): string {
   return address.split('#', 1)[0] ?? address;
 }
@@ -105,6 +129,9 @@ export class BrowserWindow implements AppWindow {
   #state: WindowState = 'normal';
   #stateBefore: WindowState = 'normal';
   #bounds: Bounds;
+  /** As wished for; those that hold end where the screen does. */
+  #limits: SizeLimits;
+  #screen: OnScreen | undefined;
   #isHidden = false;
   #isFocused = false;
   #isDestroyed = false;
@@ -124,7 +151,10 @@ export class BrowserWindow implements AppWindow {
     this.kind = options.kind;
     this.#path = options.path;
     this.#route = options.route;
-    this.#bounds = { x: options.x ?? 0, y: options.y ?? 0, width: options.width, height: options.height };
+    const { x = 0, y = 0, width, height } = options;
+    this.#bounds = { x, y, width, height };
+    this.#limits =
+      options.resizable === false ? { minWidth: width, minHeight: height, maxWidth: width, maxHeight: height } : limitsOf(options);
     this.#events = new Events((error) => host.log.error(`event of window ${id} (${options.kind}):`, error));
     this.opened = new Promise((resolve, reject) => (this.#open = { resolve, reject }));
     this.page = new Line(this, {
@@ -134,7 +164,8 @@ export class BrowserWindow implements AppWindow {
       handOver: options.handOver,
       notice: (notice) => this.#notice(notice),
       framed: options.frame !== false || host.keepsFrames,
-      moved: (x, y) => this.setBounds({ x: Math.round(x), y: Math.round(y) }),
+      isResizable: () => this.#isResizable,
+      placed: (bounds) => this.#put(dragged(bounds, this.#heldLimits)),
       connected: () => {
         if (this.#isReady) return;
         this.#isReady = true;
@@ -178,11 +209,9 @@ export class BrowserWindow implements AppWindow {
     session.post('Runtime.enable');
     session.post('Page.addScriptToEvaluateOnNewDocument', { source: this.#prelude(), runImmediately: true });
     const prepared = session.send('Runtime.runIfWaitingForDebugger');
-    const { x: left, y: top, width, height, show } = this.options;
-    // A page has opened it in the right size already.
-    if (!this.#openerId) this.#place({ left, top, width, height });
-    if (!this.#openerId && left === undefined) this.#centre(session).catch(() => {});
-    if (show === false) this.#setState('minimized');
+    // A page has opened it in the right place already.
+    if (!this.#openerId) this.#placeFirst(session).catch(() => {});
+    if (this.options.show === false) this.#setState('minimized');
     this.#open.resolve();
     return prepared;
   }
@@ -214,10 +243,11 @@ export class BrowserWindow implements AppWindow {
   }
 
   /** Lets this page open another window: without tabs and address bar, and in a process of its own. */
-  async openPopup(window: BrowserWindow, { width, height, x, y }: WindowOptions): Promise<void> {
+  async openPopup(window: BrowserWindow, options: WindowOptions): Promise<void> {
     window.#openerId = this.#targetId;
     this.#asked.add(window.address);
-    await this.#session?.call(OPEN_POPUP, window.address, width, height, x, y);
+    window.#bounds = placeOn(await this.findScreen(), options);
+    await this.#session?.call(OPEN_POPUP, window.address, window.#bounds);
   }
 
   /** Lets the page read a picture file, in whatever format, and scale it; nothing if it can't. */
@@ -342,23 +372,20 @@ export class BrowserWindow implements AppWindow {
   }
 
   async findScreen(): Promise<Bounds> {
-    const session = this.#openSession();
-    const expression = '({ x: screen.availLeft, y: screen.availTop, width: screen.availWidth, height: screen.availHeight })';
-    const { result } = await session.send('Runtime.evaluate', { expression, returnByValue: true });
-    return result.value as Bounds;
+    return (await this.#readScreen(this.#openSession())).area;
   }
 
   setBounds(wanted: Partial<Bounds>): void {
-    const bounds = soundBounds(wanted);
+    const sound = soundBounds(wanted);
+    const bounds = this.#screen ? fitted(sound, this.#screen.area) : sound;
     this.#bounds = { ...this.#bounds, ...bounds };
-    const { x: left, y: top, width, height } = bounds;
     if (this.#state !== 'normal') this.#place({ windowState: 'normal' });
-    this.#place({ left, top, width, height });
+    this.#placeAt(bounds);
   }
 
   limitSize(wanted: SizeLimits): void {
-    const limits = soundBounds(wanted);
-    void this.#wish('sizes', limits, (desktop, id) => desktop.limitSize(id, limits));
+    this.#limits = limitsOf(soundBounds(wanted));
+    void this.fit();
   }
 
   setAlwaysOnTop(on: boolean): void {
@@ -449,10 +476,11 @@ export class BrowserWindow implements AppWindow {
 
   async #prepare(session: Session): Promise<void> {
     // Without a person's action the browser closes and leaves pages unasked. Earlier in a load it doesn't last.
-    const { result } = await session.send('Runtime.evaluate', { expression: 'outerHeight - innerHeight', userGesture: true });
-    const bars = result.value as number;
+    const { bars, area } = await this.#readScreen(session, true);
     // Without a screen, the browser gives the first window bars of its own, which take from the page's size.
-    if (!this.host.desktop && this.#loads === 0 && bars > 0) this.#place({ height: this.options.height + bars });
+    if (this.host.desktop || this.#loads > 0 || bars <= 0) return;
+    const { y, height } = placeOn(area, { ...this.options, height: this.options.height + bars });
+    this.#placeAt({ y, height });
   }
 
   /** Answers at once: a late answer lets the browser show its own dialog. */
@@ -478,13 +506,9 @@ export class BrowserWindow implements AppWindow {
   /** What the options ask of the desktop, which finds the window once it shows a page. */
   #arrange(): void {
     this.#isArranged = true;
-    const { width, height, show, frame, resizable, alwaysOnTop, skipTaskbar, parent } = this.options;
+    const { show, frame, alwaysOnTop, skipTaskbar, parent } = this.options;
     if (frame === false) void this.#wish('frame', false, (desktop, id) => desktop.removeFrame(id));
-    const { minWidth, minHeight, maxWidth, maxHeight } =
-      resizable === false ? { minWidth: width, minHeight: height, maxWidth: width, maxHeight: height } : this.options;
-    if (minWidth ?? minHeight ?? maxWidth ?? maxHeight) {
-      this.limitSize({ minWidth, minHeight, maxWidth, maxHeight });
-    }
+    void this.fit();
     if (alwaysOnTop) void this.#setDesktopState('alwaysOnTop', true);
     if (skipTaskbar) void this.#setDesktopState('skipTaskbar', true);
     if (parent instanceof BrowserWindow) {
@@ -541,15 +565,57 @@ export class BrowserWindow implements AppWindow {
     }
   }
 
+  /** Moves and resizes it, to the pixel and in order with its limits where the desktop can do that. */
+  #put(bounds: Partial<Bounds>): void {
+    const { desktop } = this.host;
+    if (!desktop || this.#state !== 'normal') return this.setBounds(bounds);
+    // The browser rounds to the page's pixels: where these are larger than the screen's, a window that is moved would grow.
+    void this.#wish('place', bounds, (screen, id) => screen.place(id, bounds, this.#screen?.scale ?? 1));
+    this.#lookAgain();
+  }
+
+  get #heldLimits(): SizeLimits {
+    return this.#screen ? fitted(this.#limits, this.#screen.area) : this.#limits;
+  }
+
+  get #isResizable(): boolean {
+    const { minWidth, minHeight, maxWidth, maxHeight } = this.#limits;
+    return minWidth === undefined || minWidth !== maxWidth || minHeight !== maxHeight;
+  }
+
+  async #readScreen(session: Session, userGesture = false): Promise<OnScreen> {
+    const options = { expression: READ_SCREEN, returnByValue: true, userGesture };
+    return (await session.send('Runtime.evaluate', options)).result.value as OnScreen;
+  }
+
+  /** Keeps the window and its limits within the screen that it is on now. */
+  async fit(): Promise<void> {
+    if (!this.#session || this.#isDestroyed) return;
+    try {
+      const { area, scale, width, height } = (this.#screen = await this.#readScreen(this.#session));
+      await this.#wish('sizes', this.#limits, async (desktop, id) => {
+        const [across, down] = this.options.frame === false ? [0, 0] : await desktop.frameOf(id);
+        area.width -= across / scale;
+        area.height -= down / scale;
+        desktop.limitSize(id, this.#heldLimits, scale);
+      });
+      const isTooLarge = width > area.width || height > area.height;
+      if (isTooLarge && this.#state === 'normal') this.#put(placeOn(area, { width, height }));
+    } catch {
+      // It has closed meanwhile.
+    }
+  }
+
   /** The browser would leave it in a corner of the screen. */
-  async #centre(session: Session): Promise<void> {
+  async #placeFirst(session: Session): Promise<void> {
     const { screenInfos } = await session.send('Emulation.getScreenInfos');
-    const screen = screenInfos.find(({ isPrimary }) => isPrimary) ?? screenInfos[0]!;
-    const { width, height } = this.options;
-    this.#place({
-      left: Math.round(screen.availLeft + (screen.availWidth - width) / 2),
-      top: Math.round(screen.availTop + (screen.availHeight - height) / 2),
-    });
+    const { availLeft: x, availTop: y, availWidth, availHeight } = screenInfos.find(({ isPrimary }) => isPrimary) ?? screenInfos[0]!;
+    this.#bounds = placeOn({ x, y, width: availWidth, height: availHeight }, this.options);
+    this.#placeAt(this.#bounds);
+  }
+
+  #placeAt({ x: left, y: top, width, height }: Partial<Bounds>): void {
+    this.#place({ left, top, width, height });
   }
 
   #place(bounds: Protocol.Browser.Bounds): void {
@@ -572,6 +638,11 @@ export class BrowserWindow implements AppWindow {
   #notice(notice: Notice): void {
     if (notice === 'change') {
       this.#refresh().catch(() => {});
+    } else if (notice === 'screen') {
+      this.host.screenChanged();
+    } else if (notice === 'barDoubleClick') {
+      if (this.#state === 'maximized') this.restore();
+      else if (this.#isResizable) this.maximise();
     } else if (this.#isFocused !== (notice === 'focus')) {
       this.#isFocused = notice === 'focus';
       this.#events.emit(notice);
@@ -596,6 +667,7 @@ export class BrowserWindow implements AppWindow {
     if (windowState !== before || x !== left || y !== top) this.#lookAgain();
     if (windowState === before) return;
     if (before === 'minimized') {
+      void this.fit();
       if (this.#isHidden) {
         this.#isHidden = false;
         this.#events.emit('show');

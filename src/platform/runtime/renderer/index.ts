@@ -1,5 +1,5 @@
 import { SHOWN_FILES } from '../common/wire';
-import { dragWindow } from './drag';
+import { replaceFrame } from './frameless';
 import { guardPage } from './guard';
 import { PageLine } from './line';
 import type { PageRuntime } from './types';
@@ -26,7 +26,7 @@ export async function connect(): Promise<PageRuntime> {
   guardPage();
   const line = new PageLine();
   await line.connect();
-  if (!line.framed) dragWindow((x, y) => line.move(x, y));
+  if (!line.framed) replaceFrame(line);
   runtime = line;
   return line;
 }

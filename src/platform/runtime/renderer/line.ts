@@ -6,6 +6,7 @@ import {
   LINE_PATH,
   MAX_MESSAGE,
   type Notice,
+  type PlacedBounds,
   PROTOCOL,
   REPLACED,
   RuntimeError,
@@ -39,6 +40,7 @@ function takeSecret(): string {
 export class PageLine implements PageRuntime {
   windowId = 0;
   framed = false;
+  resizable = true;
   kind = '';
   handed: Record<string, unknown> = {};
   readonly #secret = takeSecret();
@@ -133,9 +135,13 @@ export class PageLine implements PageRuntime {
     });
   }
 
-  /** The person drags the window's corner to this place of the screen. */
-  move(x: number, y: number): void {
-    this.#post(['move', x, y]);
+  /** The person drags the window, or one of its edges. */
+  place(bounds: PlacedBounds): void {
+    this.#post(['place', bounds]);
+  }
+
+  barDoubleClick(): void {
+    this.#post(['notice', 'barDoubleClick']);
   }
 
   #greet(hello: PageHello, title?: string): void {
@@ -175,6 +181,8 @@ export class PageLine implements PageRuntime {
     addEventListener('focus', notify('focus'));
     addEventListener('blur', notify('blur'));
     addEventListener('resize', notify('change'));
+    // Another screen, or another size of it. TypeScript knows no events of screens yet.
+    (screen as unknown as EventTarget).addEventListener('change', notify('screen'));
     document.addEventListener('visibilitychange', notify('change'));
     // A window is moved by its frame, so the pointer comes back into the page afterwards.
     document.documentElement.addEventListener('pointerenter', notify('change'));
