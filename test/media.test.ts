@@ -143,7 +143,9 @@ it('leaves sound to those whose camera is missing or busy', async () => {
   });
   const turnOn = ({ page }: Guest) => page.evaluate(() => Promise.all([media.camera.turnOn(), media.microphone.turnOn()]));
   expect([await turnOn(red), await turnOn(blue)]).toEqual([['missing', null], ['busy', null]]);
-  expect(await red.page.evaluate(() => media.devices.cameras)).toEqual([]);
+  const devices = () => red.page.evaluate(() => [media.devices.cameras, media.devices.microphones.map(({ name }) => name)]);
+  // The browser lists the default one a second time.
+  expect(await devices()).toEqual([[], ['Fake Audio Input 1', 'Fake Audio Input 2']]);
   await room.join(red);
   await room.join(blue);
   await eventually(async () => expect([await heard(red), await heard(blue)]).toEqual([[BLUE.tone], [RED.tone]]));

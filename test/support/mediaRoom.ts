@@ -21,6 +21,9 @@ export interface Guest extends Peer {
   page: Page;
 }
 
+/** Reaches every process of the browser. */
+const signal = (browser: Browser, name: NodeJS.Signals) => process.kill(-browser.process()!.pid!, name);
+
 /** Browsers of people who meet on the parts of the media layer alone. The test is their line. */
 export class MediaRoom {
   readonly #folder = mkdtempSync(join(tmpdir(), 'orvane-media-'));
@@ -65,7 +68,7 @@ export class MediaRoom {
     const [page] = await browser.pages();
     page!.on('console', (message) => console.log(message.text()));
     const guest = { page: page!, uid: String(1000 + number), shareUid: String(2000 + number) };
-    await page!.exposeFunction('relay', (to: string, signal: string) => this.#relay(guest.uid, to, signal));
+    await page!.exposeFunction('relay', (to: string, text: string) => this.#relay(guest.uid, to, text));
     await page!.goto(`http://127.0.0.1:${(this.#server.address() as AddressInfo).port}`);
     return guest;
   }
@@ -82,13 +85,16 @@ export class MediaRoom {
 
   /** Stops the guest's whole browser, as a network that breaks does to the others, or lets it go on. */
   freeze({ page }: Guest, isFrozen: boolean): void {
-    process.kill(-page.browser().process()!.pid!, isFrozen ? 'SIGSTOP' : 'SIGCONT');
+    signal(page.browser(), isFrozen ? 'SIGSTOP' : 'SIGCONT');
   }
 
   /** Everybody goes. */
   async clear(): Promise<void> {
-    await Promise.all(this.#browsers.map((browser) => browser.close()));
+    const browsers = this.#browsers;
     [this.#browsers, this.#guests, this.isCut] = [[], [], false];
+    // A frozen one would never close.
+    for (const browser of browsers) signal(browser, 'SIGCONT');
+    await Promise.all(browsers.map((browser) => browser.close()));
   }
 
   async close(): Promise<void> {
@@ -96,8 +102,14 @@ export class MediaRoom {
     rmSync(this.#folder, { recursive: true, force: true });
   }
 
-  #relay(from: string, to: string, signal: string): void {
+  #relay(from: string, to: string, text: string): void {
     const guest = this.#guests.find(({ uid }) => uid === to);
-    if (!this.isCut) void guest?.page.evaluate((sender, text) => media.mesh.receive(sender, text), from, signal);
+    if (!guest || this.isCut) return;
+    guest.page
+      .evaluate((sender, signal) => media.mesh.receive(sender, signal), from, text)
+      .catch((error) => {
+        // The last signals are still under way when everybody goes.
+        if (this.#guests.includes(guest)) throw error;
+      });
   }
 }
