@@ -13,6 +13,7 @@ import { Downloads } from './downloads';
 import { openExternally, openFile, showInFolder } from './external';
 import { MessageTable } from './messages';
 import { openAtLogin } from './openAtLogin';
+import { watchScreenLock } from './screenLock';
 import { Server } from './server';
 import { SessionTray } from './tray';
 import type { AppWindow, Dispose, Runtime, RuntimeOptions, Tray, TrayOptions, WindowOptions } from './types';
@@ -109,6 +110,10 @@ export class BrowserRuntime implements Runtime {
     return !this.options.headless && Boolean(process.env.DISPLAY);
   }
 
+  get #hasBus(): boolean {
+    return !this.options.headless && process.platform === 'linux' && Boolean(process.env.DBUS_SESSION_BUS_ADDRESS);
+  }
+
   get windows(): readonly AppWindow[] {
     return [...this.#windows.values()];
   }
@@ -145,17 +150,20 @@ export class BrowserRuntime implements Runtime {
   }
 
   openTray(options: TrayOptions): Tray {
-    const { headless, log } = this.options;
+    const { log } = this.options;
     const readPicture = async (picture: Buffer, size: number) =>
       this.#find((window) => window.canOpenWindows)?.readPicture(picture, size);
     const tray = new SessionTray(options, { readPicture, log });
-    const hasBus = process.platform === 'linux' && process.env.DBUS_SESSION_BUS_ADDRESS;
-    if (!headless && hasBus) tray.open().catch((error: Error) => log.warn('no tray:', error.message));
+    if (this.#hasBus) tray.open().catch((error: Error) => log.warn('no tray:', error.message));
     return tray;
   }
 
   openAtLogin(on: boolean, command: readonly string[]): Promise<void> {
     return openAtLogin(on, command);
+  }
+
+  onScreenLock(listener: (isLocked: boolean) => void): Dispose {
+    return this.#hasBus ? watchScreenLock(listener, this.options.log) : () => undefined;
   }
 
   on(event: 'allWindowsClosed' | 'quit', listener: () => void): Dispose {

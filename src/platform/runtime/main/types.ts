@@ -343,6 +343,8 @@ export interface Runtime {
   openTray(options: TrayOptions): Tray;
   /** Whether the system starts the application when the person logs on; `command` is the program and its arguments. */
   openAtLogin(on: boolean, command: readonly string[]): Promise<void>;
+  /** Tells when the person's screen is locked (true) and unlocked; never where the system doesn't say so. */
+  onScreenLock(listener: (isLocked: boolean) => void): Dispose;
   on(event: 'allWindowsClosed' | 'quit', listener: () => void): Dispose;
   /** Closes every window without asking and ends the browser. */
   quit(): Promise<void>;
