@@ -36,8 +36,8 @@ export const CONFERENCE_EVENTS = {
   FOCUSED: channel('conference-focused'),
   /** The window is about to be minimised. */
   STOP_VIDEO: channel('conference-stop-video'),
-  /** The page is hidden although its window isn't minimised. */
-  SCREEN_LOCKED: channel('conference-screen-locked'),
+  /** True: the screen was locked, or the page is hidden although its window isn't minimised. */
+  SCREEN_LOCKED: channel<[isLocked: boolean]>('conference-screen-locked'),
   JOIN_RESULT: channel<[failure: JoinFailure]>('conference-join-result'),
   BEFORE_CLOSE: channel<[value: string]>('conference-before-close'),
   /** With these values the page stops sharing its screen. */

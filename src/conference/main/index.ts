@@ -25,8 +25,8 @@ const start: MainModule = (app) => {
     if (meeting) meeting.close(request);
     else logger.error('abnormal close: there is no meeting window');
   });
-  messages.on(CONFERENCE_MAIN_EVENTS.HIDDEN, ({ window }) => {
-    if (!window.isMinimised) window.page.send(CONFERENCE_EVENTS.SCREEN_LOCKED);
+  messages.on(CONFERENCE_MAIN_EVENTS.HIDDEN, async ({ window }) => {
+    if (!(await window.checkMinimised())) window.page.send(CONFERENCE_EVENTS.SCREEN_LOCKED, true);
   });
   messages.on(CONFERENCE_MAIN_EVENTS.SHOW, ({ window }) => {
     if (window.isMinimised) window.maximise();

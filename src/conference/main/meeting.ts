@@ -80,6 +80,8 @@ export class Meeting {
       window.show();
       window.maximise();
     });
+    const endWatching = app.runtime.onScreenLock((isLocked) => window.page.send(CONFERENCE_EVENTS.SCREEN_LOCKED, isLocked));
+    window.once('closed', endWatching);
     window.on('focus', () => window.page.send(CONFERENCE_EVENTS.FOCUSED));
     window.on('close', (event) => {
       // Nobody could ask in a window that doesn't show its page yet.

@@ -116,6 +116,8 @@ export interface AppWindow {
   restore(): void;
   readonly isVisible: boolean;
   readonly isMinimised: boolean;
+  /** The same, asked anew: the person may have done it this moment. */
+  checkMinimised(): Promise<boolean>;
   readonly isMaximised: boolean;
   readonly isFocused: boolean;
   readonly isDestroyed: boolean;

@@ -355,6 +355,11 @@ export class BrowserWindow implements AppWindow {
     return this.#state === 'minimized';
   }
 
+  async checkMinimised(): Promise<boolean> {
+    await this.#refresh().catch(() => {});
+    return this.isMinimised;
+  }
+
   get isMaximised(): boolean {
     return this.#state === 'maximized';
   }
