@@ -52,7 +52,8 @@ export function snsServer(context: ServiceContext): FastifyPluginCallback {
   function answer(request: SnsRequest, reply: FastifyReply): object {
     const { area, operation } = request.params;
     const body = Object(request.body) as Record<string, unknown>;
-    if (area === 'ISNS' && operation === 'LoginSNS') return signIn(body, reply);
+    // Messaging and the classroom write it differently.
+    if (area === 'ISNS' && /^loginSNS$/i.test(operation)) return signIn(body, reply);
     const { userId } = holderOf(request);
     if (String(body.userID) !== userId) throw new Refusal(RESULT.notAllowed, 'userID is somebody else');
     if (area === 'ISNS' && operation === 'logoutSNS') {

@@ -1,4 +1,4 @@
-import { MAIN_WINDOW, OWN_WINDOWS, PERSON_WINDOWS } from '@/framework/common/windows';
+import { MAIN_WINDOW, OWN_WINDOWS, PERSON_WINDOWS, WINDOW_KIND } from '@/framework/common/windows';
 import { channel } from '@/platform/runtime/common/channel';
 import type { BrowserLoginResult } from './login/browserLogin';
 import type { TrayNotice } from './trayNotice';
@@ -13,7 +13,7 @@ export const MAIN_EVENTS = {
   /** The sender's window answers under the given name whenever it is maximised or restored. */
   REPORT_MAXIMISED: channel<[replyName: string]>('report-maximised', OWN_WINDOWS),
   IS_MAIN_WINDOW: channel<[], boolean>('is-main-window', OWN_WINDOWS),
-  COOKIE_QUERY: channel<[address: string], string>('cookie-query', MAIN_WINDOW),
+  COOKIE_QUERY: channel<[address: string], string>('cookie-query', [...MAIN_WINDOW, WINDOW_KIND.CLASSROOM]),
   COOKIE_STORE: channel<[requestAddress: string, setCookie: string]>('cookie-store', MAIN_WINDOW),
   /** Sign-in is about to start: the controller loads its feature modules, once a run. */
   BEFORE_LOGIN: channel('before-login', MAIN_WINDOW),

@@ -1,6 +1,6 @@
 import type { ServiceEvent } from '@/framework/common/events';
 import { serviceKey } from '@/framework/common/service';
-import { MAIN_WINDOW } from '@/framework/common/windows';
+import { MAIN_WINDOW, WINDOW_KIND } from '@/framework/common/windows';
 
 /** A release that the feed offers. */
 export interface UpdateInfo {
@@ -46,7 +46,7 @@ export interface Updater {
 }
 
 export const UPDATER = serviceKey<Updater>('app-updater', {
-  checkUpdates: MAIN_WINDOW,
+  checkUpdates: [...MAIN_WINDOW, WINDOW_KIND.CLASSROOM],
   checkUpdatesBackground: MAIN_WINDOW,
   downloadUpdate: MAIN_WINDOW,
   cancelDownload: MAIN_WINDOW,

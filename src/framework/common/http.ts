@@ -205,7 +205,7 @@ function outgoing({ url = '', baseURL = '', params, method = 'GET', headers, bod
   return request;
 }
 
-function fullAddress(baseURL: string, url: string): string {
+export function fullAddress(baseURL: string, url: string): string {
   if (!baseURL || /^https?:/i.test(url)) return url;
   return url ? `${baseURL.replace(/\/+$/, '')}/${url.replace(/^\/+/, '')}` : baseURL;
 }

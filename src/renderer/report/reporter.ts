@@ -1,4 +1,5 @@
 import { rzpUtil } from '@/common/rzpUtil';
+import { sha256 } from '@/common/sha256';
 import { getDeviceModel } from '@/framework/common/device';
 import {
   BI_NAMESPACE,
@@ -23,11 +24,6 @@ const MAX_TASKS = 100;
 /** What people do goes one way, how well things work another. */
 const pathOf = (eventId: string, isOperationalData: boolean) =>
   isOperationalData || /^(66|12)/.test(eventId) ? '/webv2' : '/webv4';
-
-async function digest(text: string): Promise<string> {
-  const bytes = await crypto.subtle.digest('SHA-256', new TextEncoder().encode(text));
-  return Array.from(new Uint8Array(bytes), (byte) => byte.toString(16).padStart(2, '0')).join('');
-}
 
 /**
  * A page's usage reporter. It holds events back until the signed-in person's choice is known; then they are sent, or
@@ -76,7 +72,7 @@ export class RendererReporter implements BIReporter {
     const choice = ++this.#choice;
     const domain = rzpUtil.getAppUrlsByCountry(country).reportSDKUrl?.ROOT;
     if (!domain) throw new Error(`No analytics service is known for the country "${country}"`);
-    const [sdk, UPID] = await Promise.all([this.loadSdk(), userId && digest(userId)]);
+    const [sdk, UPID] = await Promise.all([this.loadSdk(), userId && sha256(userId)]);
     if (choice !== this.#choice) return;
     this._mvsdk = sdk.setIdsite(SITE_ID);
     this._reportDomain = domain;

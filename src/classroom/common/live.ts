@@ -1,0 +1,68 @@
+import type { LiveRole, ValueOf } from './classroomEnums';
+
+/** Somebody in the live room. */
+export interface LiveParticipant {
+  /** User id. */
+  participantId: string;
+  deviceId?: string;
+  /** Of the stream that they send. */
+  mediaUid?: number;
+  micState?: number;
+  cameraState?: number;
+  businessRole?: ValueOf<typeof LiveRole>;
+  mediaRole?: unknown;
+  /** Nickname and address of the picture. */
+  extensions?: { _nickname_media_service_?: string; _imageUrl_media_service_?: string };
+}
+
+/** As the list of members shows them. */
+export interface LiveMember extends LiveParticipant {
+  uid?: string | number;
+  askStatus?: unknown;
+  visible?: boolean;
+}
+
+/** One stream of the lesson with its addresses. */
+export interface CdnLiveInfo {
+  streamId: number;
+  cdnLivePlay?: { playUrls: { playFormat: string; url: string }[] };
+  cdnLivePush?: { pushUrl: string; rtcMedia?: { mediaUid: number } };
+}
+
+/** Something that was asked for in the lesson, or done. */
+export interface OrderCommand {
+  cmdType:
+    | 'mutemessage'
+    | 'unmutemessage'
+    | 'raisehand'
+    | 'acceptraisehand'
+    | 'askquestion'
+    | 'hangup'
+    | 'streamcontrol';
+  /** "add"; anything else takes it back. */
+  status?: unknown;
+  type?: number;
+  typeid?: number;
+  userid?: string;
+  userId?: string;
+  userName?: string;
+  time?: unknown;
+  isAgree?: boolean;
+  portraitIcon?: string;
+}
+
+/** One line of the lesson's discussion: a text, or with `command` a gift or praise. */
+export interface DiscussionMessage {
+  userName: string;
+  /** None for what others have written. */
+  messageId?: string;
+  messageStatus?: 'sending' | 'success';
+  messageTimer?: ReturnType<typeof setTimeout> | null;
+  command?: 'sendgift' | 'praisestudent';
+  msgContent?: string;
+  time?: string;
+  /** 1 own, 2 somebody else's. */
+  type?: 1 | 2;
+  portraitIcon?: string;
+  isTeacher?: boolean;
+}

@@ -1,0 +1,58 @@
+import type { Answer, TeacherStatus } from '../../../common/records';
+import { request } from '../request';
+import { bodyOf, type With } from './answers';
+import { classroomApiPaths as paths } from './paths';
+
+interface Applicable {
+  applicable: boolean;
+  /** 1: a child's account. */
+  reason?: number;
+  reasonDescrption?: string;
+  needRealName: boolean;
+  needSignAgreement: boolean;
+  needUploadCertificate: boolean;
+}
+
+interface TrialDays {
+  trialDay: number;
+  /** Most people in a lesson. */
+  numberLimit: number;
+  dataRetention: number;
+  assertRetention: number;
+}
+
+interface CertificateTypes {
+  certificates: { certificateId: string; certificateName: string; description: string }[];
+}
+
+/** The way to teaching. */
+export const teacherCalls = {
+  getTeacher: () =>
+    bodyOf(
+      'get teacher Application Status',
+      request.get<With<TeacherStatus & { organizations: { orgId: string; orgName: string }[] }>>(paths.getTeacher),
+    ),
+
+  isTeacherApplicable: () => bodyOf('isTeacherApplicable', request.get<With<Applicable>>(paths.isTeacherApplicable)),
+
+  createTeacherApplication: (form: FormData) =>
+    bodyOf('create Teacher Application', request.post<Answer>(paths.createTeacherApplicationV2, form)),
+
+  getCertificateType: () =>
+    bodyOf('get CertificateType List', request.get<With<CertificateTypes>>(paths.getCertificateType)),
+
+  getTrialDays: () => bodyOf('get TrialDays', request.get<With<TrialDays>>(paths.getTrialDaysUrl)),
+
+  getSignStatus: (given: { country: string; language: string; agreements: number[] }) =>
+    bodyOf('teacher get Sign Status', request.post<With<{ areementToSign: { url: string }[] }>>(paths.getSignStatus, given)),
+
+  scanId: (pictures: FormData) =>
+    bodyOf('scanId RealName', request.post<With<{ cipherId: string; name: string }>>(paths.scanId, pictures)),
+
+  verifyRealName: (given: { cipherId: string; name: string }) =>
+    bodyOf('verify RealName', request.post<Answer>(paths.verify, given)),
+
+  /** `rtnCode` 0: answered; `status` 1: verified. */
+  getRealNameStatus: () =>
+    bodyOf('get realName Status', request.post<{ rtnCode: number; rtnDesc: string; status: number }>(paths.realNameStatus)),
+};

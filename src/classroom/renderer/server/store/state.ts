@@ -1,0 +1,189 @@
+import { RtcProvider, type ValueOf, type WebsocketState } from '../../../common/classroomEnums';
+import type { CdnLiveInfo, DiscussionMessage, LiveMember, LiveParticipant, OrderCommand } from '../../../common/live';
+import type { SectionInfo, SeriesInfo } from '../../../common/records';
+
+/** A course that is being prepared; `draftStatu` while the service doesn't have its changes. */
+export interface SeriesDraft extends Partial<SeriesInfo> {
+  draftStatu?: boolean;
+  /** Names a draft that was never saved: milliseconds since 1970. */
+  timestamp?: number;
+  requestId?: string;
+}
+
+/** Who the person is as a tutor. */
+const userState = () => ({
+  isTeacher: false,
+  /** 1: may teach now. */
+  teacherEnableStatus: 0,
+  csrfToken: '',
+  /** The person's part in the open lesson, "creator" or "student". */
+  roles: '',
+  /** The tutor in the live room. */
+  teacherInfo: null as LiveParticipant | null,
+});
+
+/** The way to teaching, and what the desk has chosen. */
+const applicationState = () => ({
+  /** Where the sheet for importing members is, if the service says so. */
+  templateUrl: '',
+  selectClassId: '',
+  selectClassInfo: {} as Record<string, unknown>,
+  /** Tells that a class or course is gone. */
+  classBoxShow: false,
+  breadcrumbList: [] as { path: string; title?: string }[],
+  isRealName: false,
+  needRealName: false,
+  needSignAgreement: false,
+  needUploadCertificate: false,
+  trialStatus: 0,
+  agreementUrl: '',
+  agreementList: '' as '' | unknown[],
+  isSigned: false,
+  qualification: {} as Record<string, unknown>,
+  /** The event that goes on with what the application has interrupted. */
+  eventBeforeApply: '',
+  currentTeacherType: 0,
+});
+
+/** Courses, lessons and drafts of the desk. */
+const courseState = () => ({
+  currentSeriesId: '',
+  currentSeriesInfo: '' as '' | SeriesInfo,
+  currentSectionInfo: '' as '' | SectionInfo,
+  roleInCurrentSeries: '',
+  draftList: [] as SeriesDraft[],
+  selectDraftInfo: {} as SeriesDraft,
+});
+
+/** How far the opening of a lesson has come, in the desk and in the lesson's window. */
+export const componentsStatus = () => ({
+  courseStatus: 1,
+  isTeacherLive: 0,
+  courseId: 0 as number | string,
+  isTeacherTryLive: false,
+  isStudentLive: false,
+  isStudentTryLive: false,
+  isTryLive: false,
+});
+
+export interface StageTile {
+  streamId?: number;
+  equipmentStatus?: unknown;
+  streamStatus?: unknown;
+  studentNickName?: string;
+  micState?: number;
+  cameraState?: number;
+}
+
+/** One lesson in its window. */
+const liveState = () => ({
+  teacherComponentsStatus: componentsStatus(),
+  pageSize: 50,
+  /** The lesson's own names; nothing after its end. */
+  roomId: '' as string | null,
+  courseId: '' as string | null,
+  liveId: '' as string | null,
+  groupId: '' as string | null,
+  creatorId: '',
+  roomName: '',
+  startCourseInfo: {} as Record<string, unknown>,
+  recordPlayback: false,
+  provider: RtcProvider.QUANDOR_RTC as ValueOf<typeof RtcProvider>,
+  /** 1 on air, 2 ended, 3 paused. */
+  liveCastState: null as number | null,
+  endLiveStatus: false,
+  endLiveReason: '',
+  roomLiveStatus: {} as { disabled?: boolean; startTime?: string | null },
+  websocketState: '' as '' | ValueOf<typeof WebsocketState>,
+  txQuality: null as number | null,
+
+  /** Discussion. */
+  msgContainer: [] as DiscussionMessage[],
+  imMessageSuccessList: [] as string[],
+  imMemberListMap: new Map<string, { nickname?: string; imageUrl?: string }>(),
+  imStatus: false,
+  liveTabModle: 'discuss',
+  unreadMsgCount: 0,
+
+  /** People. */
+  msgStudentList: [] as LiveMember[],
+  /** Most members seen at once. */
+  totals: 0,
+  askStudentIndex: 'null',
+  callRoll: {} as { action?: string; notification?: unknown },
+  callRollStatus: 0,
+  teacherSeconds: 0,
+  stuCallRollStatus: 0,
+
+  /** What was asked for last, by kind. */
+  muteContainer: {} as Partial<OrderCommand>,
+  raisehandContainer: [] as OrderCommand[],
+  acceptraisehandContainer: {} as Partial<OrderCommand>,
+  askquestionContainer: {} as Partial<OrderCommand>,
+  hangUpContainer: {} as Partial<OrderCommand>,
+  streamControlContainer: {} as Partial<OrderCommand>,
+
+  /** The tutor's devices and streams. */
+  mute: true,
+  videoMute: true,
+  teacherShowCamera: false,
+  teacherActive: false,
+  teacherIsInLive: false,
+  teacherLoginDevice: 'pc',
+  teacherMediaUid: null as number | null,
+  teacherPushStreamStatus: {} as { cameraStream?: number; screenStream?: number },
+  cdnLivePushInfos: [] as CdnLiveInfo[],
+  cdnLivePlayInfos: [] as CdnLiveInfo[],
+  microphoneCheckStart: false,
+
+  /** The shared screen. `shareActive` is false while the tutor shares it. */
+  shareActive: true,
+  shareMediaUid: null as number | null,
+  teacherShareMediaUid: null as number | null,
+  studentShareState: false,
+  teShareAudio: false,
+  screenWidth: 1920,
+  screenHeight: 1080,
+  /** The last message of a tool for the students. */
+  metaFromTeacher: {} as Record<string, unknown>,
+
+  /** The stage: students by id, as the tutor's window shows them. */
+  livePortOn: new Map<string, StageTile>(),
+  livePortOnSize: 0,
+  livePortOnData: [] as Record<string, unknown>[],
+  hangUpUser: new Map<string, string>(),
+  maxAllowConnections: 8,
+  missDeviceType: [] as { type?: number; userid?: string; devicetype?: number }[],
+  /** Milliseconds by number of students on the stage. */
+  onlineNumList: [] as { key: number; startTime: number; totalTime: number }[],
+  manyLineOperModel: {
+    askStudent: 0,
+    raiseHand: 0,
+    acceptRaiseHand: 0,
+    muteAudio: 0,
+    hangup: 0,
+    allMuteAudio: 0,
+    allHangup: 0,
+  },
+
+  /** This student on the stage. */
+  isLive: false,
+  linkMicStatus: false,
+  groupMute: false,
+  stuMuted: false,
+  isTeaAudiomute: false,
+  forceagreeStatus: false,
+  stuAudiomuteallStatus: false,
+  stuVideomuteallStatus: false,
+});
+
+export const initialState = () => ({
+  ...userState(),
+  ...applicationState(),
+  ...courseState(),
+  ...liveState(),
+  /** The desk has reached the classroom's server. */
+  isInitClassroom: false,
+});
+
+export type ClassroomState = ReturnType<typeof initialState>;
