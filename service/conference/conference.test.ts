@@ -257,6 +257,17 @@ describe('in a meeting', () => {
     }
   });
 
+  test('whose account session has ended goes on with a new token', async () => {
+    const lena = open('lena');
+    await lena.join(await lena.create());
+    service.control.accounts.revokeSessions('lena');
+    await soon(() => expect(lena.names).toContain('onServiceTokenExpired'));
+    expect(lena.names).not.toContain('onWsReconnected');
+    lena.conference.updateServiceToken((await testClient(service.address).signIn('lena')).accessToken);
+    await soon(() => expect(lena.names).toContain('onWsReconnected'));
+    expect(lena.list).toEqual([lena.userId]);
+  });
+
   test('a closed window is gone at once; a killed client keeps its place until its person joins again', async () => {
     const [lena, omar, mei] = [open('lena'), open('omar'), open('mei')];
     const meeting = await lena.create({ invited: [omar.userId, mei.userId] });

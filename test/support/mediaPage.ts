@@ -4,19 +4,12 @@ import { openMesh } from '@/platform/media/renderer/mesh';
 import { openMicrophone } from '@/platform/media/renderer/microphone';
 import type { Mesh, MeshEvents, Peer, Source } from '@/platform/media/renderer/types';
 import { openViews } from '@/platform/media/renderer/views';
+import { colourIn } from './senses';
+
+export { tones } from './senses';
 
 /** Given by the test: takes a signal to its page. */
 declare const relay: (to: string, signal: string) => void;
-
-/** Everything that plays in this page. */
-const players: HTMLAudioElement[] = [];
-window.Audio = new Proxy(Audio, {
-  construct(target) {
-    const player = new target();
-    players.push(player);
-    return player;
-  },
-});
 
 export const devices = openDevices(console);
 export const camera = openCamera(console);
@@ -70,37 +63,7 @@ function videoOf(uid: string): HTMLVideoElement | undefined {
 }
 
 /** The colour in the middle of a peer's picture, or nothing. */
-export function colourOf(uid: string): number[] | undefined {
-  const video = videoOf(uid);
-  if (!video?.videoWidth) return undefined;
-  const canvas = new OffscreenCanvas(1, 1).getContext('2d')!;
-  canvas.drawImage(video, -video.videoWidth / 2, -video.videoHeight / 2);
-  return [...canvas.getImageData(0, 0, 1, 1).data.slice(0, 3)];
-}
+export const colourOf = (uid: string) => colourIn(videoOf(uid));
 
 /** How many pictures of a peer have been shown. */
 export const picturesOf = (uid: string) => videoOf(uid)?.getVideoPlaybackQuality().totalVideoFrames ?? 0;
-
-/** It may only run once a device is open. */
-let context: AudioContext | undefined;
-const analysers = new Map<MediaStream, AnalyserNode>();
-
-/** The loudest tone of each sound that plays, in hertz, without the silent ones. */
-export function tones(): number[] {
-  const { sampleRate } = (context ??= new AudioContext());
-  return players
-    .filter(({ srcObject, paused }) => srcObject && !paused)
-    .map(({ srcObject }) => {
-      const stream = srcObject as MediaStream;
-      if (!analysers.has(stream)) {
-        const analyser = new AnalyserNode(context!, { fftSize: 8192, smoothingTimeConstant: 0 });
-        context!.createMediaStreamSource(stream).connect(analyser);
-        analysers.set(stream, analyser);
-      }
-      const levels = new Float32Array(4096);
-      analysers.get(stream)!.getFloatFrequencyData(levels);
-      const loudest = Math.max(...levels);
-      return loudest < -60 ? 0 : (levels.indexOf(loudest) * sampleRate) / 8192;
-    })
-    .filter(Boolean);
-}

@@ -5,9 +5,9 @@ import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { type Browser, launch, type Page } from 'puppeteer-core';
-import { build, type Rolldown } from 'vite';
 import type { Peer } from '@/platform/media/renderer/types';
 import { findBrowser } from '@/platform/runtime/main';
+import { pageScript } from './pageScript';
 import { testDevices, type TestDevices } from './testDevices';
 
 declare global {
@@ -35,18 +35,11 @@ export class MediaRoom {
   isCut = false;
 
   async open(): Promise<void> {
-    const entry = join(import.meta.dirname, 'mediaPage.ts');
-    const built = await build({
-      configFile: false,
-      logLevel: 'error',
-      resolve: { alias: { '@': join(import.meta.dirname, '../../src') } },
-      build: { write: false, lib: { entry, name: 'media', formats: ['iife'] } },
-    });
-    const [bundle] = built as Rolldown.RolldownOutput[];
+    const script = await pageScript('mediaPage.ts', 'media');
     this.#server = createServer(({ url }, response) => {
       const isScript = url === SCRIPT;
       response.setHeader('content-type', isScript ? 'text/javascript' : 'text/html');
-      response.end(isScript ? bundle!.output[0].code : `<!doctype html><title>Media</title><body><script src="${SCRIPT}"></script>`);
+      response.end(isScript ? script : `<!doctype html><title>Media</title><body><script src="${SCRIPT}"></script>`);
     }).listen(0, '127.0.0.1');
     await once(this.#server, 'listening');
   }

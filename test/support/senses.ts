@@ -1,0 +1,43 @@
+/** What a page shows and plays, for the scripts of tests. It comes before whatever plays. */
+
+/** Everything that plays in this page. */
+const players: HTMLAudioElement[] = [];
+window.Audio = new Proxy(Audio, {
+  construct(target) {
+    const player = new target();
+    players.push(player);
+    return player;
+  },
+});
+
+/** The colour in the middle of a video's picture, or nothing. */
+export function colourIn(video: HTMLVideoElement | null | undefined): number[] | undefined {
+  if (!video?.videoWidth) return undefined;
+  const canvas = new OffscreenCanvas(1, 1).getContext('2d')!;
+  canvas.drawImage(video, -video.videoWidth / 2, -video.videoHeight / 2);
+  return [...canvas.getImageData(0, 0, 1, 1).data.slice(0, 3)];
+}
+
+/** It may only run once a device is open. */
+let context: AudioContext | undefined;
+const analysers = new Map<MediaStream, AnalyserNode>();
+
+/** The loudest tone of each sound that plays, in hertz, without the silent ones. */
+export function tones(): number[] {
+  const { sampleRate } = (context ??= new AudioContext());
+  return players
+    .filter(({ srcObject, paused }) => srcObject && !paused)
+    .map(({ srcObject }) => {
+      const stream = srcObject as MediaStream;
+      if (!analysers.has(stream)) {
+        const analyser = new AnalyserNode(context!, { fftSize: 8192, smoothingTimeConstant: 0 });
+        context!.createMediaStreamSource(stream).connect(analyser);
+        analysers.set(stream, analyser);
+      }
+      const levels = new Float32Array(4096);
+      analysers.get(stream)!.getFloatFrequencyData(levels);
+      const loudest = Math.max(...levels);
+      return loudest < -60 ? 0 : (levels.indexOf(loudest) * sampleRate) / 8192;
+    })
+    .filter(Boolean);
+}
