@@ -64,22 +64,24 @@ export class Places {
   /** `earlier` is the place of the same device, which this one takes over. */
   add(conferenceId: string, person: NewPlace, line: Line, earlier?: Place): Place {
     const { userId, deviceId } = person;
-    if (earlier) this.#drop(earlier);
-    const number = this.#database
-      .prepare<[string, string, string], number>(
-        "INSERT INTO conference_place (conference_id, user_id, device_id, record) VALUES (?, ?, ?, '') RETURNING number",
-      )
-      .pluck()
-      .get(conferenceId, userId, deviceId)!;
-    const place = new Place(conferenceId, {
-      ...person,
-      userCombinedId: `${userId}#${deviceId}`,
-      mediaUid: String(2 * number),
-      shareMediaUid: String(2 * number + 1),
-    });
-    this.#put(place);
+    const place = this.#database.transaction(() => {
+      if (earlier) this.#drop(earlier);
+      const number = this.#database
+        .prepare<[string, string, string], number>(
+          "INSERT INTO conference_place (conference_id, user_id, device_id, record) VALUES (?, ?, ?, '') RETURNING number",
+        )
+        .pluck()
+        .get(conferenceId, userId, deviceId)!;
+      const added = new Place(conferenceId, {
+        ...person,
+        userCombinedId: `${userId}#${deviceId}`,
+        mediaUid: String(2 * number),
+        shareMediaUid: String(2 * number + 1),
+      });
+      this.#write(added);
+      return this.#put(added);
+    })();
     place.line = line;
-    this.#write(place);
     this.#tell(conferenceId, { ...(earlier && { left: [earlier.uid] }), users: [place.record] }, place);
     return place;
   }
@@ -115,8 +117,9 @@ export class Places {
   /** Everybody leaves at once. */
   clear(conferenceId: string, reason: number, but: Place): void {
     for (const place of this.in(conferenceId)) {
+      const { line } = place;
       this.#drop(place);
-      if (place !== but) place.line?.notify({ ended: reason });
+      if (place !== but) line?.notify({ ended: reason });
     }
   }
 
@@ -142,6 +145,7 @@ export class Places {
   #drop(place: Place): void {
     const { conferenceId, uid, record } = place;
     clearTimeout(place.timer);
+    place.line = undefined;
     const places = this.#places.get(conferenceId)!;
     places.delete(uid);
     if (!places.size) this.#places.delete(conferenceId);

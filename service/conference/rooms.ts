@@ -128,7 +128,8 @@ export class MeetingRooms {
     const media = { mic: flag(request.mic), camera: flag(request.camera) };
     const earlier = this.#places.ofDevice(conferenceId, account.id, deviceId);
     if (request.mediaUid) {
-      if (earlier?.uid !== request.mediaUid) return this.#meetings.get(conferenceId)?.ended ? ENDED : PLACE_LOST;
+      if (this.#meetings.get(conferenceId)?.ended) return ENDED;
+      if (earlier?.uid !== request.mediaUid) return PLACE_LOST;
       this.#places.resume(earlier, line);
       this.#places.change(earlier, media);
       return earlier;
