@@ -1,6 +1,6 @@
 import type { PageLine } from '@/platform/socket/renderer/connection';
-import type { ConferenceInfo, MeetingRequests } from '../../common/meetings';
-import type { Camera, ContentMode, Devices, MediaLogger, Views } from '../types';
+import type { ConferenceInfo, MeetingRequests, UserMediaInfo } from '../../common/meetings';
+import type { Camera, ContentMode, Devices, MediaLogger, Source, Views } from '../types';
 import { DONE, Meeting, UNREACHED, type Answered, type Studio } from './meeting';
 import type { Happening } from './people';
 import { ask, type HttpPoster } from './requests';
@@ -22,6 +22,8 @@ export interface ConferenceParts extends Omit<Studio, 'camera'> {
 const SUCCESS = 0;
 const FAILURE = -1;
 
+const OWN = 'local';
+
 const modeOf = (renderMode = 0): ContentMode => (renderMode === 0 ? 'cover' : 'contain');
 
 type Handlers = { [Name in keyof ConferenceEvents]?: (...args: ConferenceEvents[Name]) => void };
@@ -39,6 +41,8 @@ export function createConference(parts: ConferenceParts): { conference: Conferen
   let meeting: Meeting | undefined;
   /** There from `initSdk` on: most windows have no meeting. */
   let gear: { camera: Camera; devices: Devices; views: Views } | undefined;
+  /** What is shown, by stream: somebody who has left has no picture any more. */
+  const shown = new Map<string, Source>();
   const memory: ConferenceMemory = {
     get joined() {
       return meeting?.info;
@@ -58,7 +62,17 @@ export function createConference(parts: ConferenceParts): { conference: Conferen
       log.info(name);
       const handler = handlers[name] as ((...args: unknown[]) => void) | undefined;
       attempt(() => handler?.(...args));
+      if (name !== 'onUserLeave') continue;
+      for (const { mediaUid, shareMediaUid } of args[0] as UserMediaInfo[]) for (const uid of [mediaUid, shareMediaUid]) hide(uid);
     }
+  };
+  /** The own camera goes by two names. */
+  const streamOf = (uid: string | number) => (String(uid) === meeting?.self?.mediaUid ? OWN : String(uid));
+  const hide = (uid: string | number) => {
+    const stream = streamOf(uid);
+    const source = shown.get(stream);
+    if (source) gear?.views.remove(source);
+    shown.delete(stream);
   };
   const answer = async (answered: Answered | Promise<Answered>, callback: Callback) => {
     const [response, happenings = []] = await answered;
@@ -84,7 +98,6 @@ export function createConference(parts: ConferenceParts): { conference: Conferen
 
   const cameras = () => gear?.devices.cameras ?? [];
   const listCameras = (): VideoDevice[] => cameras().map(({ id, name }) => ({ deviceid: id, devicename: name }));
-  const sourceOf = (uid: string | number) => (uid === 'local' ? gear?.camera : meeting?.picture(String(uid)));
 
   /** A camera of its own, so that a preview disturbs no meeting. */
   let preview: Camera | undefined;
@@ -140,8 +153,17 @@ export function createConference(parts: ConferenceParts): { conference: Conferen
       void meeting?.leave(false);
       const { line, server, openMesh, openMicrophone } = parts;
       const studio = { camera: gear.camera, openMesh, openMicrophone };
-      meeting = new Meeting(params.conferenceInfo.conferenceId, { line, server, studio, self: () => info!, tell });
-      void meeting.join(params);
+      const joining: Meeting = new Meeting(params.conferenceInfo.conferenceId, {
+        line,
+        server,
+        studio,
+        self: () => info!,
+        tell: (happenings) => {
+          if (meeting === joining) tell(happenings);
+        },
+      });
+      meeting = joining;
+      void joining.join(params);
     },
     leaveConference(endsForAll, callback) {
       void answer(meeting ? meeting.leave(endsForAll) : [DONE], callback);
@@ -166,15 +188,16 @@ export function createConference(parts: ConferenceParts): { conference: Conferen
     biReport: (eventId, stage, { properties }) => parts.report(eventId, stage, properties),
 
     renderVideo({ uid, renderView, renderMode }) {
-      const source = sourceOf(uid);
+      const stream = streamOf(uid);
+      const source = stream === OWN ? gear?.camera : meeting?.picture(stream);
       if (!gear || !source) return FAILURE;
       gear.views.show(source, renderView, { mode: modeOf(renderMode), isMirrored: source === gear.camera });
-      meeting?.wantWhole(String(uid));
+      shown.set(stream, source);
+      if (stream !== OWN) meeting?.wantWhole(stream);
       return SUCCESS;
     },
     destroyRender(uid) {
-      const source = sourceOf(uid);
-      if (source) gear?.views.remove(source);
+      hide(uid);
       return SUCCESS;
     },
 

@@ -97,14 +97,14 @@ export class Meeting {
     return this.users.find(({ mediaUid }) => mediaUid === this.#uid);
   }
 
-  /** Somebody's camera or shared screen. */
+  /** Somebody else's camera or shared screen. */
   picture(uid: string): Source | undefined {
-    return uid === this.#uid ? this.#surroundings.studio.camera : this.#mesh?.picture(uid);
+    return this.#mesh?.picture(uid);
   }
 
   /** The picture is to come as good as its sender has it. */
   wantWhole(uid: string): void {
-    if (uid !== this.#uid) this.#mesh?.want(uid, 'high');
+    this.#mesh?.want(uid, 'high');
   }
 
   async join({ enableMic, enableCamera, cameraId, code }: ConfJoinParams): Promise<void> {
