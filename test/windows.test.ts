@@ -49,11 +49,11 @@ const TOOL = 'static/toollet/window.html';
 
 const picture = (colour: string) =>
   `data:image/svg+xml,${encodeURIComponent(`<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9" fill="${colour}"/>`)}`;
-const pictures = (imgurl: string) => ({
+const pictures = (imgUrl: string) => ({
   width: 1366,
   height: 768,
-  imgList: [{ imgUrl: imgurl, imgIndex: 0 }],
-  imgMsgData: { imgurl, imgMsgIndex: 0 },
+  imgList: [{ msgId: '1', imgUrl, smallUrl: '' }],
+  imgMsgIndex: 0,
 });
 
 it('opens each window once, with what it was asked to show, and frees everything when a page crashes', async () => {

@@ -25,6 +25,7 @@ import { registerMessageDatabase } from './main/database';
 import { sourceThread } from './main/database/sourceThread';
 import type { IMSDK } from './renderer/connection/IMSDK';
 import { messageDatabase } from './renderer/database';
+import type { Session } from './renderer/session';
 import { createSocialNetwork } from './renderer/people';
 import { useImsnsStore } from './renderer/store';
 
@@ -128,7 +129,10 @@ export async function socialWorld() {
       im,
       social,
       over: new AbortController().signal,
-      removeReceivedFile: async () => undefined,
+      // Nor files.
+      files: {} as Session['files'],
+      transfers: {} as Session['transfers'],
+      getMCode: async () => '',
     });
   }
 

@@ -179,6 +179,8 @@ export interface DbUpdate {
   setCipherText(text: { msgId: Id; msgContent: Value }): Promise<void>;
   setMessageContent(content: Value, msgId: Id): Promise<void>;
   setThumbnail(thumbnail: Value, msgId: Id): Promise<void>;
+  /** The path of the smaller copy that chats show. */
+  setMediaUrl(path: Value, msgId: Id): Promise<void>;
   setDownloadStatus(state: number, msgId: Id): Promise<void>;
   setForwardUrl(url: Value, msgId: Id): Promise<void>;
   setMtsUrl(url: Value, msgId: Id): Promise<void>;

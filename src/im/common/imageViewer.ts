@@ -3,32 +3,22 @@ import { channel } from '@/platform/runtime/common/channel';
 
 const VIEWER = [WINDOW_KIND.IMAGE_VIEWER];
 
-/** The pictures that the image viewer shows, and which of them first. */
+/** The pictures that the image viewer shows. All addresses are the page server's, or empty. */
 export interface ImageViewerData {
   /** The screen's, from which the window takes its size. */
   width: number;
   height: number;
-  imgMsgData: {
-    /** A data address, or empty. */
-    imgurl: string;
-    imgMsgIndex: number;
-    /** The full-size picture is still to come. */
-    isLoading?: boolean;
-  };
   imgList: ImageEntry[];
-  /** Of a merged record. */
-  msgId?: string;
-  /** Added by the controller: the window has its large size. */
-  isMaxImg?: true;
+  /** Which of them comes first. */
+  imgMsgIndex: number;
 }
 
 export interface ImageEntry {
-  /** A data address, the path of a file, or empty. */
+  msgId: string;
+  /** With all its detail. Without it the viewer asks, by the message's id. */
   imgUrl: string;
-  imgIndex: number;
-  seq?: string | number;
-  /** What fetching the full-size picture takes; absent in merged records. */
-  params?: Record<string, unknown>;
+  /** Shown until that has come. */
+  smallUrl: string;
 }
 
 /** Messages from a window to the controller. */
@@ -45,10 +35,10 @@ export const IMAGE_VIEWER_MAIN_EVENTS = {
 
 /** Messages that the controller passes on as they are. */
 export const IMAGE_VIEWER_RELAYS = {
-  /** From the viewer to the main window, with the entry's `params`. */
-  PICTURE_WANTED: channel<[params: Record<string, unknown>]>('image-viewer-picture-wanted', VIEWER),
-  /** The answer: a data address. */
-  PICTURE: channel<[dataAddress: string]>('image-viewer-picture', MAIN_WINDOW),
-  /** To the viewer: other pictures, or the full-size one that was still to come. */
+  /** From the viewer to the main window. */
+  PICTURE_WANTED: channel<[msgId: string]>('image-viewer-picture-wanted', VIEWER),
+  /** The answer; empty where the picture can't be had any more. */
+  PICTURE: channel<[msgId: string, address: string]>('image-viewer-picture', MAIN_WINDOW),
+  /** To the viewer: other pictures. */
   PICTURES: channel<[pictures: ImageViewerData]>('image-viewer-pictures', MAIN_WINDOW),
 } as const;

@@ -37,7 +37,7 @@ const start: MainModule = (app) => {
   let places = placesOn({ width: 0, height: 0 });
 
   messages.on(IMAGE_VIEWER_MAIN_EVENTS.OPEN, async (_sender, given) => {
-    pictures = { ...given, isMaxImg: true };
+    pictures = given;
     places = placesOn(given);
     if (isOpen) {
       viewer?.limitSize(places.limits);

@@ -14,8 +14,10 @@ import { useRootStore } from '@/renderer/store/root';
 import { MESSAGE_DATABASE } from '../common/database';
 import { MESSAGING_FILES } from '../common/files';
 import { CHAT_TYPE } from '../common/messageValues';
+import { TRANSFERS } from '../common/transfers';
 import { messageDatabase, quietly } from './database';
 import { askForRetry, tell, tellSignedInElsewhere } from './dialogs';
+import { servePictures } from './imageViewer/openPictures';
 import { mesBox } from './mesBox';
 import { Messaging } from './messaging';
 import { registerPages } from './pages';
@@ -34,6 +36,9 @@ export function startMessaging(registry: Registry): void {
   const logout = () => injector.get(LOGOUT_SERVICE)!.logout('/login');
   connectIm(runtime);
   const database = client.getService(MESSAGE_DATABASE);
+  const transfers = client.getService(TRANSFERS);
+  transfers.onProgress(store.noteProgress);
+  servePictures(store);
   const social = createSocialNetwork({
     store,
     root,
@@ -47,6 +52,7 @@ export function startMessaging(registry: Registry): void {
     social,
     database,
     files: client.getService(MESSAGING_FILES),
+    transfers,
     accessToken: () => injector.get(ACCOUNT)!.getAT().accessToken,
     refreshToken: () => refreshAT('IMSNS'),
     openFirstPage() {

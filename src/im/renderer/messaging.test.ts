@@ -42,6 +42,7 @@ beforeEach(async () => {
       },
     }),
     files: { createFolders: async () => [], remove: async (path: string) => void removed.push(path) } as never,
+    transfers: {} as never,
     accessToken: () => world.account.getAT().accessToken,
     refreshToken: async () => undefined,
     openFirstPage: () => undefined,

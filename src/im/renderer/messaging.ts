@@ -4,6 +4,8 @@ import { i18n } from '@/langs';
 import type { RootStore } from '@/renderer/store/root';
 import type { DatabaseState, MessageDatabase } from '../common/database';
 import type { MessagingFiles } from '../common/files';
+import { MSG_CONTENT_TYPE } from '../common/messageValues';
+import type { Transfers } from '../common/transfers';
 import { IMSDK } from './connection/IMSDK';
 import { IMService, type LoginParts } from './connection/IMService';
 import { Mcode } from './connection/mcode';
@@ -14,6 +16,7 @@ import type { SocialNetwork } from './people';
 import { Receiver } from './receiving/receiver';
 import type { Session } from './session';
 import type { ImsnsStore } from './store';
+import { shownMessage } from './store/messageWindow';
 
 const log = scopedLogger('renderer/index', 'imsns');
 
@@ -24,6 +27,7 @@ export interface MessagingParts
   social: SocialNetwork;
   database: Remote<MessageDatabase>;
   files: Remote<MessagingFiles>;
+  transfers: Remote<Transfers>;
   /** Shows the first page of a signed-in person. */
   openFirstPage(): void;
   /** Tells something that the person has to read. */
@@ -138,8 +142,8 @@ export class Messaging {
     await running.imService?.init();
   }
 
-  #connect(running: Running, { userId, database, social, over }: Omit<Session, 'im' | 'removeReceivedFile'>): Session {
-    const { files, isInFront, notify, root, store } = this.parts;
+  #connect(running: Running, { userId, database, social, over }: Pick<Session, 'userId' | 'database' | 'social' | 'over'>): Session {
+    const { files, isInFront, notify, root, store, transfers } = this.parts;
     const during = (work: () => Promise<unknown>) => void (over.aborted || quietly(work()));
     const mcode = new Mcode(() => sdk.getMCode());
     const sdk: IMSDK = new IMSDK({
@@ -158,8 +162,8 @@ export class Messaging {
       recallTimes: (seconds) => store.setRecallTimes(seconds),
       mCode: (code) => mcode.onMCodeCallback(code),
     });
-    const removeReceivedFile = async (path: string) => void (await files.remove(path));
-    const session: Session = { userId, database, social, over, im: sdk, removeReceivedFile };
+    const getMCode = () => mcode.getMCode();
+    const session: Session = { userId, database, social, over, im: sdk, files, transfers, getMCode };
     const receiver = new Receiver({
       session,
       store,
@@ -168,6 +172,7 @@ export class Messaging {
         if (notice) notify(notice);
         for (const arrival of arrivals) {
           during(() => store.tipArrival(arrival));
+          if (arrival.row.msgContentType === MSG_CONTENT_TYPE.RECEIVED_IMAGE) store.fetchPicture(shownMessage(arrival.row));
           const { conversationId, isMentioning } = arrival;
           if (isMentioning && conversationId !== store.currentChatId) during(() => store.insertAtArr(conversationId));
         }

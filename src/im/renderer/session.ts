@@ -1,5 +1,8 @@
+import type { Remote } from '@/framework/common/service';
 import type { ChatType } from '@/platform/im/common/types';
 import type { MessageDatabase } from '../common/database';
+import type { MessagingFiles } from '../common/files';
+import type { Transfers } from '../common/transfers';
 import type { IMSDK } from './connection/IMSDK';
 import type { SocialNetwork } from './people';
 
@@ -17,6 +20,9 @@ export interface Session {
   readonly im: IMSDK;
   readonly social: SocialNetwork;
   readonly over: AbortSignal;
-  /** Deletes a received file; nothing for a path outside the folder of received files. */
-  removeReceivedFile(path: string): Promise<void>;
+  readonly files: Remote<MessagingFiles>;
+  /** The way of files to and from the media transfer server. */
+  readonly transfers: Remote<Transfers>;
+  /** The access code to files; empty where there is none to be had. */
+  getMCode(): Promise<string>;
 }

@@ -17,6 +17,7 @@ export const dbUpdate: Statements<DbUpdate> = {
     update(db, 't_message', { msg_content: msgContent, msg_content_type: 1 }, { msg_id: msgId }),
   setMessageContent: (db, content, msgId) => update(db, 't_message', { msg_content: content }, { msg_id: msgId }),
   setThumbnail: (db, thumbnail, msgId) => update(db, 't_message', { media_thumbnail: thumbnail }, { msg_id: msgId }),
+  setMediaUrl: (db, path, msgId) => update(db, 't_message', { media_url: path }, { msg_id: msgId }),
   setDownloadStatus: (db, state, msgId) => update(db, 't_message', { mts_download_status: state }, { msg_id: msgId }),
   setForwardUrl: (db, url, msgId) => update(db, 't_message', { pic_forward_url: url }, { msg_id: msgId }),
   setMtsUrl: (db, url, msgId) => update(db, 't_message', { pic_mts_url: url }, { msg_id: msgId }),

@@ -2,11 +2,7 @@ import { HomeCountryUtils } from '@/common/homeCountry';
 import { sysConfig } from '@/common/sysConfig';
 import { getDeviceId } from '@/framework/common/device';
 import type { AccountInfo } from '@/platform/im/common/types';
-
-/** The name under which the messaging servers know the application. */
-export const IM_APP_ID = 'com.quandor.fennicknow';
-/** The version of their protocol that the client speaks. */
-export const IM_VERSION = '10009200';
+import { IM_APP_ID, IM_VERSION } from '../../common/application';
 
 /** What the IM client module is told about account and device. */
 export async function imAccountInfo(uid: string, accesstoken: string): Promise<AccountInfo> {

@@ -1,6 +1,6 @@
 import type { ContactItem, FoundUser } from '@/common/offers/im';
 import { isEmail, isMobile } from '../../common/accountText';
-import { IM_APP_ID } from '../connection/accountInfo';
+import { IM_APP_ID } from '../../common/application';
 import type { SnsAccess } from '../sns/access';
 import type { SnsClient } from '../sns/client';
 import type { SnsAnswer, SnsBody } from '../sns/operations';

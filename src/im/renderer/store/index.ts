@@ -5,6 +5,8 @@ import { ASSISTANT_CONVERSATION_ID, CHAT_TYPE } from '../../common/messageValues
 import { SignedOut } from '../database';
 import type { ConversationRecord } from '../records';
 import type { Chat, Session } from '../session';
+import { isFile } from '../messages/pictures';
+import { mtService } from '../transfers/mtService';
 import { connectionState } from './connection';
 import { conversationList, conversationRow, listedRecord } from './conversations';
 import { groupFaces } from './groupFaces';
@@ -39,6 +41,7 @@ export const useImsnsStore = defineStore('imsns', () => {
   const chats = openChat(list, session);
   const recalls = recalling(list, chats, social, session);
   const sends = sending(list, chats, social, session);
+  const files = mtService(chats, sends, session);
   const tips = standingTips(list, chats, sends, root, session);
   const mentioning = mentions(session);
   const faces = groupFaces(session);
@@ -51,6 +54,7 @@ export const useImsnsStore = defineStore('imsns', () => {
     chats.clearOpenChat();
     recalls.clearRecalls();
     sends.clearSending();
+    files.clearTransfers();
     tips.clearTips();
     mentioning.atArr.clear();
     faces.groupFaces.clear();
@@ -79,6 +83,13 @@ export const useImsnsStore = defineStore('imsns', () => {
     ...chats,
     ...recalls,
     ...sends,
+    ...files,
+    /** Sends a failed message of the open chat again. */
+    async resend(messageId: string): Promise<void> {
+      const message = chats.messageWindow.value?.find(messageId);
+      if (message && isFile(message)) await files.sendFileAgain(message);
+      else await sends.resend(messageId);
+    },
     ...mentioning,
     ...faces,
     tipArrival: tips.tipArrival,

@@ -7,7 +7,7 @@ import { quietly } from '../database';
 import type { CurrentGroup, GroupMemberRecord } from '../records';
 import type { Chat, Session } from '../session';
 import type { ConversationList } from './conversations';
-import { MessageWindow } from './messageWindow';
+import { MessageWindow, type ChatMessage } from './messageWindow';
 
 /** The state of a group in which the user is no more. */
 const GONE = 1;
@@ -117,6 +117,19 @@ export function openChat(list: ConversationList, session: () => Session) {
     return isOn;
   }
 
+  /** Fails where nobody says so: what goes out plain can't be taken back. */
+  async function isChatEncrypted(chat: Chat): Promise<boolean> {
+    const known = encrypted.get(chat.id) ?? (await isEncrypted(chat, await countryOf(chat)));
+    if (known === undefined) throw new Error('Nobody knows whether the chat is encrypted');
+    return known;
+  }
+
+  async function countryOf({ chatType, id }: Chat): Promise<string> {
+    const { database } = session();
+    const [row] = await (chatType === 'chat' ? database.queryUserSite(id) : database.queryGroupSite(id));
+    return row?.national_code ?? '';
+  }
+
   return {
     currentChatId,
     selectConversationItem,
@@ -128,6 +141,7 @@ export function openChat(list: ConversationList, session: () => Session) {
     /** The open conversation is encrypted from end to end. */
     isEncrypt: computed(() => encrypted.get(currentChatId.value) ?? false),
     isEncrypted,
+    isChatEncrypted,
 
     openConversation,
     leaveConversation,
@@ -153,6 +167,10 @@ export function openChat(list: ConversationList, session: () => Session) {
     /** The open chat's messages, also while they are read for the first time. */
     windowsOf: (conversationId: string) => windows().filter(({ id }) => id === conversationId),
     windows,
+    /** Changes a message wherever it shows. */
+    changeMessage(messageId: string, columns: Partial<ChatMessage>) {
+      for (const window of windows()) window.change(messageId, () => columns);
+    },
     clearOpenChat() {
       leaveConversation();
       selectConversationItem.value = null;

@@ -51,7 +51,7 @@ export function recalling(list: ConversationList, chats: OpenChat, social: Socia
 
   /** Changes the stored message into a line that says who took it back. False when there is none to change. */
   async function apply(messageId: string, text: string, time: number, by?: Retraction): Promise<boolean> {
-    const { database, removeReceivedFile } = session();
+    const { database, files } = session();
     const [message] = await database.queryMessage(messageId);
     if (!message || (by && !(await mayRecall(message, by)))) return false;
     const { user_id: conversationId, msg_content: content, msg_content_type: type } = message;
@@ -67,7 +67,7 @@ export function recalling(list: ConversationList, chats: OpenChat, social: Socia
         : undefined,
       // Only then is the content a path of this machine; otherwise the sender wrote it.
       type === MSG_CONTENT_TYPE.FILE && content && message.mts_download_status === MTS_DOWNLOAD_STATUS.ON_DISK
-        ? removeReceivedFile(content).catch(() => undefined)
+        ? files.remove(content).catch(() => undefined)
         : undefined,
     ]);
     // Last: a recall that was cut off before this comes again, and is done again.

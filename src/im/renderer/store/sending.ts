@@ -8,7 +8,7 @@ import { isFriendOrTeammate } from '../people/friends';
 import { serialByKey } from '../serial';
 import type { Chat, Session } from '../session';
 import { conversationRow, type ConversationList } from './conversations';
-import { shownMessage } from './messageWindow';
+import { shownMessage, type ChatMessage } from './messageWindow';
 import type { OpenChat } from './openChat';
 import type { SocialLists } from './social';
 
@@ -69,16 +69,21 @@ export function sending(list: ConversationList, chats: OpenChat, social: SocialL
     };
   }
 
+  /** Shows a message and stores it with its conversation. */
+  function store({ database }: Session, chat: Chat, row: Outgoing['row'], isAgain = false): Promise<unknown> {
+    for (const window of chats.windowsOf(chat.id)) window.add(shownMessage(row));
+    const conversation = listSent(chat, row);
+    return isAgain
+      ? Promise.all([database.replaceMessage(row), database.saveConversation(conversation)])
+      : database.insertMessages([row], undefined, [conversation]);
+  }
+
   /** Ends when the message is stored and on its way, or shown as failed. */
   async function send(chat: Chat, { row, message, isAgain = false }: Outgoing): Promise<void> {
     const current = session();
-    for (const window of chats.windowsOf(chat.id)) window.add(shownMessage(row));
-    const conversation = listSent(chat, row);
-    const stored = isAgain
-      ? Promise.all([current.database.replaceMessage(row), current.database.saveConversation(conversation)])
-      : current.database.insertMessages([row], undefined, [conversation]);
+    const stored = store(current, chat, row, isAgain);
     stored.then(
-      () => setTimeout(() => void quietly(giveUp(current, row.msgId)), PATIENCE),
+      () => expectAnswer(current, row.msgId),
       // Told when it is this message's turn.
       () => undefined,
     );
@@ -134,6 +139,10 @@ export function sending(list: ConversationList, chats: OpenChat, social: SocialL
     }
     current.over.throwIfAborted();
     await current.im.sendMsg(message);
+  }
+
+  function expectAnswer(current: Session, messageId: string): void {
+    setTimeout(() => void quietly(giveUp(current, messageId)), PATIENCE);
   }
 
   async function giveUp({ database, over }: Session, messageId: string): Promise<void> {
@@ -229,11 +238,28 @@ export function sending(list: ConversationList, chats: OpenChat, social: SocialL
       await session().im.sendMsg(customMessage(chat, crypto.randomUUID(), JSON.stringify(content)));
     },
 
+    /** A message whose file is still to go to the server: shown and stored, not sent. */
+    async addMedia(chat: Chat, media: Omit<MessageInsert, 'userId' | 'msgId'>): Promise<ChatMessage> {
+      const row = { ...rowOf(chat, crypto.randomUUID()), ...media };
+      await store(session(), chat, row);
+      return shownMessage(row);
+    },
+
     /** Sends a file whose bytes are on the server already, and whose message stands in the chat. */
     async sendMedia(chat: Chat, media: StoredMedia): Promise<void> {
       const current = session();
       const message = new MEDIA[media.infoType]({ ...media, from: current.userId, to: chat.id, type: chat.chatType });
-      await inTurn(chat.id, () => handOver(current, chat, message));
+      await inTurn(chat.id, async () => {
+        expectAnswer(current, media.id);
+        await handOver(current, chat, message);
+      });
+    },
+
+    /** A failed message's file is on its way again. */
+    async beginAgain(messageId: string): Promise<void> {
+      const status = SEND_MSG_STATUS.SEND_ING;
+      chats.changeMessage(messageId, { send_msg_status: status });
+      await session().database.setSendStatus({ msgid: messageId, status });
     },
 
     ackMsg,

@@ -2,7 +2,7 @@ import type { FoundUser } from '@/common/offers/im';
 import { i18n } from '@/langs';
 import { isEmail } from '../../../common/accountText';
 import type { Id } from '../../../common/databaseRecords';
-import { IM_APP_ID } from '../../connection/accountInfo';
+import { IM_APP_ID } from '../../../common/application';
 import type { SnsAccess } from '../../sns/access';
 import type { SnsClient } from '../../sns/client';
 import type { GroupInfo, SnsReplies } from '../../sns/operations';

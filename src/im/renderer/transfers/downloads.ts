@@ -1,0 +1,177 @@
+import { scopedLogger } from '@/framework/common/logger';
+import { MESSAGING_FOLDERS } from '../../common/files';
+import { isRefusedName } from '../../common/fileNames';
+import { CHAT_TYPE, MSG_CONTENT_TYPE, MTS_DOWNLOAD_STATUS } from '../../common/messageValues';
+import { LEAST_PICTURE, pictureAddress } from '../../common/pictures';
+import { MTS_CODE, type Download, type DownloadAnswer } from '../../common/transfers';
+import { SignedOut } from '../database';
+import { isPath } from '../messages/pictures';
+import type { Session } from '../session';
+import type { ChatMessage } from '../store/messageWindow';
+import type { OpenChat } from '../store/openChat';
+import { DOWNLOAD_BROKEN, tellCode } from './codes';
+import { keepSmallCopy, readPicture } from './drawPicture';
+import { Cancelled, type Ongoing } from './ongoing';
+import { Turns } from './turns';
+
+const log = scopedLogger('mtService', 'imsns');
+
+/** So many received pictures are fetched at a time. */
+const PICTURES_AT_ONCE = 3;
+
+/** In place of a picture's path. */
+export const NO_PICTURE = { FAILED: 'failed', EXPIRED: 'expire' } as const;
+
+/** Fetches the files and pictures of messages. */
+export function downloads(ongoing: Ongoing, chats: OpenChat, session: () => Session) {
+  const turns = new Turns(PICTURES_AT_ONCE);
+
+  const isOwn = ({ sender_id }: ChatMessage) => sender_id === session().userId;
+
+  function fetch(current: Session, message: ChatMessage, request: Pick<Download, 'to' | 'op'>): Promise<DownloadAnswer> {
+    const id = message.msg_id!;
+    const { msg_file_key: filekey, msg_iv: iv } = message;
+    const source = {
+      address: (isOwn(message) && message.pic_forward_url) || message.pic_mts_url || '',
+      groupId: message.chat_type === CHAT_TYPE.GROUP ? message.user_id! : '',
+      senderId: message.sender_id!,
+      ...(filekey && iv && { key: { filekey, iv } }),
+    };
+    return ongoing.carry(current, id, async () => {
+      const [answer] = await current.transfers.download({ id, mcode: await current.getMCode(), ...source, ...request });
+      // It came in the same moment.
+      if (ongoing.isCancelled(id)) await current.files.remove(answer.path).catch(() => undefined);
+      return answer;
+    });
+  }
+
+  async function setState({ database }: Session, id: string, state: number): Promise<void> {
+    await database.setDownloadStatus(state, id);
+    chats.changeMessage(id, { mts_download_status: state });
+  }
+
+  async function setContent({ database }: Session, id: string, content: string): Promise<void> {
+    await database.setMessageContent(content, id);
+    chats.changeMessage(id, { msg_content: content });
+  }
+
+  async function downloadFile(message: ChatMessage, place?: string): Promise<void> {
+    const current = session();
+    const id = message.msg_id!;
+    if (!ongoing.begin(id, 'down')) return;
+    try {
+      // As which it is found should the program end before the file is there.
+      await current.database.setDownloadStatus(MTS_DOWNLOAD_STATUS.DOWNLOAD_FAILED, id);
+      const to = place ? { place } : { folder: MESSAGING_FOLDERS.FILES, name: message.media_remark ?? '' };
+      const { res, path } = await fetch(current, message, { to });
+      if (res === MTS_CODE.OK) {
+        await setContent(current, id, path);
+        await setState(current, id, place ? MTS_DOWNLOAD_STATUS.SAVED_ELSEWHERE : MTS_DOWNLOAD_STATUS.ON_DISK);
+      } else {
+        tellCode(res);
+        await setState(current, id, res === MTS_CODE.EXPIRED ? MTS_DOWNLOAD_STATUS.EXPIRED : MTS_DOWNLOAD_STATUS.DOWNLOAD_FAILED);
+      }
+    } catch (error) {
+      if (error instanceof SignedOut) return;
+      if (!(error instanceof Cancelled)) {
+        log.error(`${id} could not be downloaded:`, error);
+        tellCode(DOWNLOAD_BROKEN);
+      }
+      await setState(current, id, MTS_DOWNLOAD_STATUS.DOWNLOAD_FAILED);
+    } finally {
+      ongoing.end(id);
+    }
+  }
+
+  /** The path of a picture, or what takes its place in the message. */
+  async function fetchPath(current: Session, message: ChatMessage, request: Pick<Download, 'to' | 'op'>): Promise<string> {
+    try {
+      const { res, path, size } = await fetch(current, message, request);
+      if (res !== MTS_CODE.OK) return res === MTS_CODE.EXPIRED ? NO_PICTURE.EXPIRED : NO_PICTURE.FAILED;
+      return size < LEAST_PICTURE ? '' : path;
+    } catch (error) {
+      if (error instanceof SignedOut) throw error;
+      log.error(`${message.msg_id} could not be fetched:`, error);
+      return NO_PICTURE.FAILED;
+    }
+  }
+
+  async function showPicture(message: ChatMessage): Promise<void> {
+    const current = session();
+    const id = message.msg_id!;
+    const name = message.media_remark ?? '';
+    try {
+      const path = await fetchPath(
+        current,
+        message,
+        message.msg_file_key
+          ? { to: { folder: MESSAGING_FOLDERS.ORIGINAL_PICTURES, name } }
+          : { to: { folder: MESSAGING_FOLDERS.PICTURES, name }, op: 'ps' },
+      );
+      await setContent(current, id, path);
+      if (isPath(path)) await shrink(current, id, name, path);
+    } finally {
+      ongoing.end(id);
+    }
+  }
+
+  /** Chats draw a large picture in less detail. */
+  async function shrink(current: Session, id: string, name: string, path: string): Promise<void> {
+    const file = await (await window.fetch(pictureAddress(path))).blob();
+    const small = await keepSmallCopy(current, name, await readPicture(file));
+    if (!small) return;
+    await current.database.setMediaUrl(small, id);
+    chats.changeMessage(id, { media_url: small });
+  }
+
+  return {
+    /** Into the folder of received files. */
+    downloadFile,
+
+    /** Where the person wants it. */
+    async saveFileAs(message: ChatMessage): Promise<void> {
+      const [place] = await session().files.askForPlace(message.media_remark ?? '');
+      if (place) await downloadFile(message, place);
+    },
+
+    async openFile(message: ChatMessage): Promise<void> {
+      const current = session();
+      const [isOpen] = await current.files.open(message.msg_content ?? '');
+      if (!isOpen) await setState(current, message.msg_id!, isOwn(message) ? MTS_DOWNLOAD_STATUS.SENT : MTS_DOWNLOAD_STATUS.NOT_DOWNLOADED);
+    },
+
+    async showFileInFolder({ msg_content }: ChatMessage): Promise<void> {
+      await session().files.showInFolder(msg_content ?? '');
+    },
+
+    /** Fetches a received picture for its chat; a few at a time. */
+    fetchPicture(message: ChatMessage): void {
+      const id = message.msg_id!;
+      if (!message.pic_mts_url || isRefusedName(message.media_remark ?? '')) return;
+      if (ongoing.begin(id, 'down')) turns.add(id, () => showPicture(message));
+    },
+
+    /** The path of a picture with all its detail; an empty text where it can't be had. */
+    async fullPicture(message: ChatMessage): Promise<string> {
+      const current = session();
+      const { msg_id: id, msg_content: content, media_thumbnail: known, media_url: small } = message;
+      if (message.msg_content_type === MSG_CONTENT_TYPE.IMAGE) {
+        const [isThere] = await current.files.isThere(content ?? '');
+        return (isThere ? content : small) ?? '';
+      }
+      if (message.msg_file_key) return isPath(content) ? content : '';
+      if (known === NO_PICTURE.EXPIRED) return '';
+      if (isPath(known)) return known;
+      const to = { folder: MESSAGING_FOLDERS.ORIGINAL_PICTURES, name: message.media_remark ?? '' };
+      const path = await fetchPath(current, message, { to });
+      // One that failed is tried again next time.
+      if (path && path !== NO_PICTURE.FAILED) {
+        await current.database.setThumbnail(path, id!);
+        chats.changeMessage(id!, { media_thumbnail: path });
+      }
+      return isPath(path) ? path : '';
+    },
+
+    clearDownloads: () => turns.clear(),
+  };
+}

@@ -1,0 +1,186 @@
+import { scopedLogger } from '@/framework/common/logger';
+import { i18n } from '@/langs';
+import { showFiles } from '@/platform/runtime/renderer';
+import { CHAT_TYPE, MSG_CONTENT_TYPE, MTS_DOWNLOAD_STATUS } from '../../common/messageValues';
+import { MTS_CODE, type UploadAnswer } from '../../common/transfers';
+import { SignedOut } from '../database';
+import { mesBox } from '../mesBox';
+import type { Chat, Session } from '../session';
+import type { ChatMessage } from '../store/messageWindow';
+import type { OpenChat } from '../store/openChat';
+import type { Sending } from '../store/sending';
+import { tellCode, UPLOAD_BROKEN } from './codes';
+import { keepSmallCopy, readPicture, type ReadPicture } from './drawPicture';
+import { Cancelled, type Ongoing } from './ongoing';
+import { refusalOf, type PickKind } from './picking';
+import { Turns } from './turns';
+
+const log = scopedLogger('mtService', 'imsns');
+
+/** Milliseconds before each question whether a group's picture has passed its review. After the last it goes out anyway. */
+const REVIEW_PAUSES = [1000, 1000, 2000, 5000];
+
+const chatOf = ({ chat_type, user_id }: ChatMessage): Chat => ({
+  chatType: chat_type === CHAT_TYPE.GROUP ? 'groupchat' : 'chat',
+  id: user_id!,
+});
+
+/** Sends files: each message stands in its chat at once, its file goes to the server when its turn has come. */
+export function uploads(ongoing: Ongoing, chats: OpenChat, sends: Sending, session: () => Session) {
+  const turns = new Turns(1);
+
+  async function add(current: Session, chat: Chat, path: string, file: File, picture?: ReadPicture): Promise<ChatMessage> {
+    const media = { msgContent: path, mediaSize: `${file.size};${file.type}`, mediaRemark: file.name };
+    // As which it is found should the program end before the file is there.
+    const mtsDownloadStatus = MTS_DOWNLOAD_STATUS.UPLOAD_FAILED;
+    if (!picture) {
+      return sends.addMedia(chat, { ...media, mtsDownloadStatus, msgContentType: MSG_CONTENT_TYPE.FILE, msgInfoType: 'file' });
+    }
+    return sends.addMedia(chat, {
+      ...media,
+      mtsDownloadStatus,
+      msgContentType: MSG_CONTENT_TYPE.IMAGE,
+      msgInfoType: 'image',
+      picLengthWidth: `${picture.width}*${picture.height}`,
+      mediaUrl: await keepSmallCopy(current, file.name, picture),
+      mediaThumbnail: path,
+    });
+  }
+
+  function begin(current: Session, message: ChatMessage, atOnce: boolean): void {
+    const id = message.msg_id!;
+    if (ongoing.begin(id, 'up')) turns.add(id, () => upload(current, message), atOnce);
+  }
+
+  async function upload(current: Session, message: ChatMessage): Promise<void> {
+    const id = message.msg_id!;
+    try {
+      const chat = chatOf(message);
+      const isEncrypted = await chats.isChatEncrypted(chat);
+      const answer = await ongoing.carry(current, id, async () => {
+        const [path, mimeType] = [message.msg_content!, message.media_size?.split(';')[1] ?? ''];
+        const mcode = await current.getMCode();
+        const [reply] = await current.transfers.upload({ id, mcode, path, mimeType, chat, isEncrypted });
+        return reply;
+      });
+      if (answer.res !== MTS_CODE.OK) {
+        tellCode(answer.res);
+        await fail(current, id, MTS_DOWNLOAD_STATUS.UPLOAD_FAILED);
+        return;
+      }
+      await keepAnswer(current, message, answer);
+      ongoing.end(id);
+      const needsReview = message.msg_content_type === MSG_CONTENT_TYPE.IMAGE && chat.chatType === 'groupchat' && !isEncrypted;
+      if (needsReview && !(await passesReview(current, id, answer.mid))) await sends.ackMsg({ msgId: id, result: 0, seq: 0 });
+      else await sendStored(message);
+    } catch (error) {
+      if (error instanceof SignedOut) return;
+      if (error instanceof Cancelled) {
+        await fail(current, id, MTS_DOWNLOAD_STATUS.UPLOAD_CANCELLED);
+        return;
+      }
+      log.error(`${id} could not be uploaded:`, error);
+      tellCode(UPLOAD_BROKEN);
+      await fail(current, id, MTS_DOWNLOAD_STATUS.UPLOAD_FAILED);
+    } finally {
+      ongoing.end(id);
+    }
+  }
+
+  async function fail({ database }: Session, id: string, state: number): Promise<void> {
+    await database.setDownloadStatus(state, id);
+    chats.changeMessage(id, { mts_download_status: state });
+    await sends.ackMsg({ msgId: id, result: 0, seq: 0 });
+  }
+
+  async function keepAnswer({ database }: Session, message: ChatMessage, answer: UploadAnswer): Promise<void> {
+    const { mid, url, forwardUrl, cryptoVersion, iv, filekey } = answer;
+    const state = MTS_DOWNLOAD_STATUS.ON_DISK;
+    const columns = {
+      mts_download_status: state,
+      msg_file_mid: mid,
+      pic_mts_url: url,
+      pic_forward_url: forwardUrl,
+      msg_crypto_version: cryptoVersion,
+      msg_iv: iv,
+      msg_file_key: filekey,
+    };
+    Object.assign(message, columns);
+    chats.changeMessage(message.msg_id!, columns);
+    const { msg_info_type, msg_content, msg_id } = message;
+    await database.setMediaResult(state, mid, url, forwardUrl, msg_info_type, '', cryptoVersion, iv, filekey, msg_content, msg_id!);
+  }
+
+  /** The file is on the server: its message can go. */
+  async function sendStored(message: ChatMessage): Promise<void> {
+    const [size = '', mimeType = ''] = message.media_size?.split(';') ?? [];
+    await sends.sendMedia(chatOf(message), {
+      id: message.msg_id!,
+      infoType: message.msg_content_type === MSG_CONTENT_TYPE.FILE ? 'file' : 'image',
+      fileUrl: message.pic_mts_url ?? '',
+      forwardUrl: message.pic_forward_url ?? '',
+      size,
+      mimeType,
+      appName: message.media_remark ?? '',
+      lengthWidth: message.pic_length_width ?? '',
+      cryptoVersion: message.msg_crypto_version ?? '',
+      iv: message.msg_iv ?? '',
+      filekey: message.msg_file_key ?? '',
+    });
+  }
+
+  async function passesReview(current: Session, id: string, mid: string): Promise<boolean> {
+    for (const pause of REVIEW_PAUSES) {
+      await new Promise((resolve) => setTimeout(resolve, pause));
+      current.over.throwIfAborted();
+      const [res] = await current.transfers.queryFileStatus({ id, mid, mcode: await current.getMCode() });
+      if (res === MTS_CODE.REVIEW_REFUSED || res < 0) return false;
+      if (res !== MTS_CODE.REVIEW_PENDING) return true;
+    }
+    return true;
+  }
+
+  return {
+    /** Sends what the person has picked. What can't be sent is told; the others go. */
+    async sendFiles(chat: Chat, kind: PickKind, picked: readonly File[]): Promise<void> {
+      const current = session();
+      const refusals = picked.flatMap((file) => refusalOf(kind, file) ?? []);
+      const accepted = picked.filter((file) => !refusalOf(kind, file));
+      const paths = accepted.length ? await current.files.pick(showFiles(accepted)) : [];
+      let isFirst = true;
+      for (const [at, file] of accepted.entries()) {
+        const picture = kind === 'picture' ? await readPicture(file).catch(() => undefined) : undefined;
+        if (!paths[at] || (kind === 'picture' && !picture)) {
+          refusals.push(i18n.t('IM_MODULE.OV_File_Type_Not_Send'));
+          continue;
+        }
+        begin(current, await add(current, chat, paths[at], file, picture), isFirst);
+        isFirst = false;
+      }
+      if (refusals.length) mesBox([...new Set(refusals)].join('\n'));
+    },
+
+    /** Sends a failed message's file again. One that has reached the server goes from there; a picture is reviewed anew. */
+    async sendFileAgain(message: ChatMessage): Promise<void> {
+      const current = session();
+      const isStored = message.msg_content_type === MSG_CONTENT_TYPE.FILE && message.pic_mts_url;
+      const [isThere] = isStored ? [true] : await current.files.isThere(message.msg_content ?? '');
+      if (!isThere) {
+        mesBox(i18n.t('IM_MODULE.OV_File_Not_Exist'));
+        return;
+      }
+      await sends.beginAgain(message.msg_id!);
+      if (isStored) await sendStored(message);
+      else begin(current, message, true);
+    },
+
+    /** True for one that hadn't begun. */
+    async dropUpload(id: string): Promise<boolean> {
+      if (!turns.drop(id)) return false;
+      ongoing.end(id);
+      await fail(session(), id, MTS_DOWNLOAD_STATUS.UPLOAD_CANCELLED);
+      return true;
+    },
+    clearUploads: () => turns.clear(),
+  };
+}

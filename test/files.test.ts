@@ -1,0 +1,147 @@
+import { randomBytes } from 'node:crypto';
+import { mkdir, mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { ElementHandle } from 'puppeteer-core';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { PickKind } from '@/im/renderer/transfers/picking';
+import type { Client } from './support/client';
+import { enter } from './support/signIn';
+import { World } from './support/world';
+
+const world = new World();
+
+let folder: string;
+beforeEach(async () => {
+  folder = await mkdtemp(join(tmpdir(), 'picked-'));
+  await mkdir(join(folder, 'home'));
+});
+afterEach(() => rm(folder, { recursive: true }));
+
+const until = <T>(check: () => Promise<T>) => vi.waitFor(check, { timeout: 30_000, interval: 50 });
+
+async function startWith(account: string): Promise<Client> {
+  const client = await world.start(undefined, { env: { HOME: join(folder, 'home') } });
+  await enter(client, account);
+  await client.see('heading', 'Messages');
+  return client;
+}
+
+async function openChat(client: Client, name: string): Promise<void> {
+  await client.see('heading', 'Messages');
+  await (await client.see('button', 'Contacts')).press('Enter');
+  await (await client.see('button', name)).press('Enter');
+  await client.see('log', name);
+}
+
+async function file(name: string, content: Uint8Array): Promise<string> {
+  const path = join(folder, name);
+  await writeFile(path, content);
+  return path;
+}
+
+async function pick({ main }: Client, kind: PickKind, ...paths: string[]): Promise<void> {
+  const input = (await main.waitForSelector(`input[name="${kind}"]`)) as ElementHandle<HTMLInputElement>;
+  await input.uploadFile(...paths);
+}
+
+/** What the open chat's files say, each in one line. */
+const files = ({ main }: Client) =>
+  main.$$eval('[role="log"] .file-message', (all) => all.map((each) => (each as HTMLElement).innerText.replace(/\s*\n\s*/g, ' ')));
+
+test('files go out one after the other; the other one opens one and saves one', async () => {
+  const [lena, omar] = await Promise.all([startWith('lena'), startWith('omar')]);
+  await openChat(lena, 'Omar Fields');
+  await openChat(omar, 'Lena Brook');
+  const contents = [randomBytes(1_100_000), randomBytes(300_000)];
+  const paths = [await file('plan.pdf', contents[0]!), await file('notes.docx', contents[1]!)];
+  await pick(lena, 'file', ...paths);
+  await until(async () =>
+    expect(await files(lena)).toEqual(['plan.pdf 1.05MB OPEN FILE OPEN FOLDER', 'notes.docx 0.29MB OPEN FILE OPEN FOLDER']),
+  );
+  await until(async () => expect(await files(omar)).toEqual(['plan.pdf 1.05MB DOWNLOAD SAVE AS', 'notes.docx 0.29MB DOWNLOAD SAVE AS']));
+  await omar.click('button', 'DOWNLOAD');
+  await until(async () => expect((await files(omar))[0]).toBe('plan.pdf 1.05MB OPEN FILE OPEN FOLDER'));
+  const received = join(omar.userData, 'ReceiveFile');
+  expect((await readFile(join(received, 'plan.pdf'))).equals(contents[0]!)).toBe(true);
+  await omar.click('button', 'SAVE AS');
+  await until(async () => expect((await files(omar))[1]).toBe('notes.docx 0.29MB OPEN FILE OPEN FOLDER'));
+  expect((await readFile(join(folder, 'home/Downloads/notes.docx'))).equals(contents[1]!)).toBe(true);
+  expect(await readdir(received)).toEqual(['plan.pdf']);
+});
+
+/** Of one colour, as a camera would write it. */
+async function photo({ main }: Client, name: string, width: number, height: number, colour: string): Promise<string> {
+  const bytes = await main.evaluate(
+    async (size, fillStyle) => {
+      const canvas = new OffscreenCanvas(...size);
+      const context = canvas.getContext('2d')!;
+      context.fillStyle = fillStyle;
+      context.fillRect(0, 0, ...size);
+      return [...new Uint8Array(await (await canvas.convertToBlob({ type: 'image/jpeg' })).arrayBuffer())];
+    },
+    [width, height] as [number, number],
+    colour,
+  );
+  return file(name, Uint8Array.from(bytes));
+}
+
+/** The pictures of the open chat that are drawn, by their sizes on the screen. */
+const pictures = ({ main }: Client) =>
+  main.$$eval('[role="log"] .picture-message img', (all) =>
+    all.flatMap((each) => ((each as HTMLImageElement).naturalWidth ? [`${each.clientWidth}x${each.clientHeight}`] : [])),
+  );
+
+test('photos are seen at once, and large in a window of their own', async () => {
+  const [lena, omar] = await Promise.all([startWith('lena'), startWith('omar')]);
+  await openChat(lena, 'Omar Fields');
+  await openChat(omar, 'Lena Brook');
+  const paths = [
+    await photo(lena, 'lake.jpg', 4000, 3000, 'teal'),
+    await file('broken.png', randomBytes(500)),
+    await photo(lena, 'tree.jpeg', 500, 1000, 'green'),
+  ];
+  await pick(lena, 'picture', ...paths);
+  for (const client of [lena, omar]) await until(async () => expect(await pictures(client)).toEqual(['360x270', '120x240']));
+
+  await (await omar.see('button', 'Image lake.jpg')).press('Enter');
+  const viewer = await omar.window('/im/showImage');
+  await omar.see('image', 'Image 1 / 2', viewer);
+  await omar.click('button', 'Next', viewer);
+  await omar.see('image', 'Image 2 / 2', viewer);
+  await omar.click('button', 'Download', viewer);
+  await until(async () => expect(await readdir(join(folder, 'home/Downloads'))).toEqual([expect.stringMatching(/^download\d+\.jpe?g$/)]));
+});
+
+test('a transfer that breaks off says so, leaves nothing, and can be tried again after a restart', async () => {
+  const [lena, omar] = await Promise.all([startWith('lena'), startWith('omar')]);
+  await openChat(lena, 'Omar Fields');
+  await openChat(omar, 'Lena Brook');
+  const content = randomBytes(2_000_000);
+  const paths = [await file('plan.pdf', content), await file('empty.pdf', new Uint8Array()), await file('late.pdf', content)];
+  world.service.control.fault({ path: '/mts/v2/upload', refuse: true, times: 1 });
+  await pick(lena, 'file', ...paths);
+  await until(async () => expect(await files(lena)).toEqual(['plan.pdf 1.91MB Unable to send RETRY', 'late.pdf 1.91MB OPEN FILE OPEN FOLDER']));
+  await lena.click('button', 'RETRY');
+  await until(async () => expect(await files(omar)).toHaveLength(2));
+
+  // Killed in the middle of both ways.
+  world.service.control.fault({ path: '/mts', delay: 60_000 });
+  await pick(lena, 'file', await file('last.pdf', content));
+  await omar.click('button', 'DOWNLOAD');
+  await until(async () => expect((await files(lena)).at(-1)).toContain('Sending…'));
+  await until(async () => expect(await files(omar)).toContainEqual(expect.stringContaining('Downloading…')));
+  await Promise.all([lena.kill(), omar.kill()]);
+  world.service.control.clearFaults();
+  const [lenaAgain, omarAgain] = await Promise.all([world.start(lena), world.start(omar)]);
+  await openChat(lenaAgain, 'Omar Fields');
+  await openChat(omarAgain, 'Lena Brook');
+  await until(async () => expect((await files(lenaAgain)).at(-1)).toBe('last.pdf 1.91MB Unable to send RETRY'));
+  await until(async () => expect(await files(omarAgain)).toContainEqual(expect.stringContaining('Download failed RETRY')));
+  const received = join(omar.userData, 'ReceiveFile');
+  expect(await readdir(received)).toEqual([]);
+  await lenaAgain.click('button', 'RETRY');
+  await omarAgain.click('button', 'RETRY');
+  await until(async () => expect(await files(omarAgain)).toHaveLength(3));
+  await until(async () => expect(await readdir(received)).toHaveLength(1));
+});
