@@ -8,4 +8,6 @@ export const ConferenceConstants = {
   CONF_JOIN_LOCKED: '2',
   TIMER_INTERVAL_1000_MS: 1000,
   ROUTE_CONFROOM: '/conference/conferenceRoom',
+  /** What the meeting server is told of this client when it is asked for its profile. */
+  EVENT_ORVANE_VER: '1.1.3.301',
 } as const;

@@ -1,3 +1,5 @@
+import type { MeetingInvitation } from '@/common/offers/conference';
+import type { ContactItem } from '@/common/offers/im';
 import { MAIN_WINDOW, WINDOW_KIND } from '@/framework/common/windows';
 import { channel } from '@/platform/runtime/common/channel';
 import type { ConferenceConstants } from './constants';
@@ -48,10 +50,10 @@ export const CONFERENCE_EVENTS = {
 export const CONFERENCE_RELAYS = {
   /** From the meeting to the main window, which answers with the contacts. */
   CONTACTS_WANTED: channel('conference-contacts-wanted', MEETING),
-  /** From the main window to the meeting: the person's contacts, as messaging knows them. */
-  CONTACTS: channel<[contacts: unknown[]]>('conference-contacts', MAIN_WINDOW),
+  /** From the main window to the meeting: the person's contacts, as messaging knows them; none when it couldn't tell. */
+  CONTACTS: channel<[contacts: readonly ContactItem[]]>('conference-contacts', MAIN_WINDOW),
   /** From the meeting to the main window, which sends the invitations. */
-  INVITATION: channel<[invitation: { inviteMemberList: string[]; inviter: string }]>('conference-invitation', MEETING),
+  INVITATION: channel<[invitation: MeetingInvitation]>('conference-invitation', MEETING),
   /** From the windows around a shared screen to the meeting. They name their kinds here when they come. */
   SHARE_MESSAGE: channel<[type: string, data: unknown]>('conference-share-message'),
 } as const;

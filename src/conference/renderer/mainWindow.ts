@@ -1,0 +1,35 @@
+import { scopedLogger } from '@/framework/renderer';
+import type { ConferenceInfo, Flag } from '@/platform/media/renderer/conference';
+import { runtime } from '@/platform/runtime/renderer';
+import type { Registry } from '@/renderer/registry';
+import { CONFERENCE_MAIN_EVENTS, CONFERENCE_RELAYS } from '../common/messages';
+import type { ConfConfig } from './confConfig';
+import type { ConferenceData } from './conferenceData';
+import { getContacts } from './invitation/contacts';
+import { getConfAccessToken, getConfUserInfo, getUserId } from './util';
+
+declare module '@/framework/common/events' {
+  interface BusEvents {
+    /** The person wants to enter this meeting, with microphone and camera on or off. */
+    'meeting-join': [localMicStatus: Flag, localCameraStatus: Flag, confDetail: ConferenceInfo, confConfig: ConfConfig];
+  }
+}
+
+const logger = scopedLogger('index', 'conference');
+
+/** Meetings as the main window has them: the way into their window, and what that one wants of messaging. */
+export function startMeetings({ eventBus }: Registry): void {
+  eventBus.on('meeting-join', (localMicStatus, localCameraStatus, confDetail, confConfig) => {
+    if (!getUserId() || !getConfAccessToken()) {
+      logger.error('userId is empty or login failed');
+      return;
+    }
+    const data: ConferenceData = { localMicStatus, localCameraStatus, confDetail, userInfo: getConfUserInfo(), confConfig };
+    runtime.send(CONFERENCE_MAIN_EVENTS.OPEN, JSON.stringify(data));
+  });
+
+  runtime.on(CONFERENCE_RELAYS.CONTACTS_WANTED, async () => {
+    runtime.send(CONFERENCE_RELAYS.CONTACTS, await getContacts());
+  });
+  runtime.on(CONFERENCE_RELAYS.INVITATION, (invitation) => void eventBus.emit('meeting-invite', invitation));
+}
