@@ -47,6 +47,8 @@ const FLAGS: readonly (readonly [string, string?])[] = [
   ['disable-background-timer-throttling'],
   ['disable-backgrounding-occluded-windows'],
   ['disable-renderer-backgrounding'],
+  // Whoever speaks is heard in a window that nobody has clicked yet.
+  ['autoplay-policy', 'no-user-gesture-required'],
   // The browser calls nobody by itself.
   ['disable-background-networking'],
   ['disable-breakpad'],
