@@ -34,6 +34,8 @@ const layers = Object.entries(MAY_IMPORT).map(([folder, others]) => ({
 
 /** Rooms inside a feature that need nothing of another. */
 const rooms = [
+  { target: 'src/classroom/renderer/lesson', from: 'src/classroom/renderer/desk', message: 'A lesson loads nothing of the desk.' },
+  { target: 'src/classroom/renderer/desk', from: 'src/classroom/renderer/lesson', message: 'The desk loads nothing of a lesson.' },
   { target: 'src/im/renderer/sns', from: 'src/im/renderer/people', message: 'The way to the server knows nobody who uses it.' },
 ];
 

@@ -1,3 +1,4 @@
+import { parseBigJson } from '@/common/bigJson';
 import { MAIN_EVENTS } from '@/common/messages';
 import { sysConfig } from '@/common/sysConfig';
 import { ACCOUNT } from '@/framework/common/account';
@@ -39,7 +40,7 @@ export class OnlineCourseClient extends HttpClient {
   readonly #heard: Parts['heard'];
 
   constructor({ csrfToken, heard }: Parts) {
-    super({ timeout: TIMEOUT }, { before: (request) => complete(request, csrfToken()) });
+    super({ timeout: TIMEOUT }, { before: (request) => complete(request, csrfToken()), parse: parseBigJson });
     this.#heard = heard;
   }
 

@@ -1,4 +1,5 @@
 import type { Database } from 'better-sqlite3-multiple-ciphers';
+import { sceneAttributes } from '@/common/offers/team';
 import { digits } from '../../digits';
 import type { Groups, NewGroup } from '../../record/groups';
 
@@ -9,8 +10,6 @@ export interface SchoolClass {
 }
 
 const TEAM_TAGS = 5;
-/** What the team pages keep with a class's group. */
-const ATTRIBUTES = JSON.stringify({ 'menu.newApply': 0, 'menu.qrCode': 0, 'tag.type': 'class' });
 
 export class Classes {
   readonly #database: Database;
@@ -31,7 +30,7 @@ export class Classes {
 
   /** With its chat group, whose manager is the class's creator. */
   create(group: Pick<NewGroup, 'name' | 'managerId' | 'memberIds' | 'isQuiet'>): SchoolClass {
-    const { id: groupId, name } = this.#groups.create({ ...group, tags: TEAM_TAGS, attributes: ATTRIBUTES });
+    const { id: groupId, name } = this.#groups.create({ ...group, tags: TEAM_TAGS, attributes: sceneAttributes('class') });
     const id = digits(12);
     this.#database.prepare('INSERT INTO class (id, group_id) VALUES (?, ?)').run(id, groupId);
     return { id, groupId, name };

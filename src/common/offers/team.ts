@@ -28,6 +28,10 @@ export interface SceneGroup {
   chatMembers?: { user_id: string; nick_name?: string; image_url?: string }[];
 }
 
+/** What is kept with the chat group of a team or class. */
+export const sceneAttributes = (type: SceneGroup['type']) =>
+  JSON.stringify({ 'menu.newApply': 0, 'menu.qrCode': 0, 'tag.type': type === 'team' ? 'group' : 'class' });
+
 declare module '@/framework/common/events' {
   interface BusEvents {
     'create-scene-group-sucessful': [group: SceneGroup];

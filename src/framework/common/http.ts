@@ -132,6 +132,8 @@ export interface ClientSteps {
   /** May change the request; a failure keeps it from being sent. */
   before?(request: HttpRequest): Promise<HttpRequest>;
   after?(response: HttpResponse<unknown>): void;
+  /** Reads JSON in place of the usual way. */
+  parse?(json: string): unknown;
 }
 
 /** Sends requests through the person's proxy. Failures of every kind are logged and arrive as an `HttpError`. */
@@ -164,7 +166,7 @@ export class HttpClient {
       const request = await this.prepare(given);
       if (!line) throw new Error('A request was made before the process could send any');
       const answer = await line.send(outgoing(request));
-      const response = { ...answer, data: read(answer, request.responseType) as T };
+      const response = { ...answer, data: read(answer, request.responseType, this.steps.parse) as T };
       this.steps.after?.(response);
       return response;
     } catch (error) {
@@ -231,13 +233,17 @@ function contentOf(body: HttpBody | undefined): [content: OutgoingRequest['body'
   return [JSON.stringify(body), 'application/json'];
 }
 
-function read(response: HttpResponse<string | Uint8Array>, type: HttpOptions['responseType'] = 'json'): unknown {
+function read(
+  response: HttpResponse<string | Uint8Array>,
+  type: HttpOptions['responseType'] = 'json',
+  parse: (json: string) => unknown = JSON.parse,
+): unknown {
   const { status, data } = response;
   if (status < 200 || status > 299) throw new HttpError(`The server answered with ${status}`, HTTP_ERROR.STATUS, response);
   if (type !== 'json') return data;
   if (!data) return undefined;
   try {
-    return JSON.parse(data as string);
+    return parse(data as string);
   } catch {
     throw new HttpError('The answer is no JSON', HTTP_ERROR.ANSWER, response);
   }

@@ -1,3 +1,4 @@
+import { sha256 } from '@/common/sha256';
 import { sysConfig } from '@/common/sysConfig';
 import { diallingCode, hasTrunkZero } from './diallingCodes';
 
@@ -17,7 +18,5 @@ export function formatPhone(account: string, country = ''): string {
 /** Proves to the service that a friend request comes from somebody who typed the account. */
 export async function digest(account: string, country?: string): Promise<string> {
   if (!account) return '';
-  const text = `${formatPhone(account, country)}:${sysConfig.accountDigestSalt}`;
-  const bytes = new Uint8Array(await crypto.subtle.digest('SHA-256', new TextEncoder().encode(text)));
-  return Array.from(bytes, (byte) => byte.toString(16).padStart(2, '0')).join('');
+  return sha256(`${formatPhone(account, country)}:${sysConfig.accountDigestSalt}`);
 }

@@ -1,6 +1,7 @@
 import { createHash, randomUUID } from 'node:crypto';
 import { createReadStream } from 'node:fs';
 import { extname } from 'node:path';
+import { parseBigJson } from '@/common/bigJson';
 import { ACCOUNT } from '@/framework/common/account';
 import { getDeviceId } from '@/framework/common/device';
 import { runFacts } from '@/framework/common/runFacts';
@@ -11,7 +12,6 @@ import { FILE_VERSION } from '@/platform/im/common/fileFormat';
 import { MODULE_VERSION } from '@/platform/im/common/types';
 import { encrypted, newFileKey } from '@/platform/im/main/fileCipher';
 import { IM_APP_ID, IM_VERSION } from '../../common/application';
-import { parseBigJson } from '../../common/bigJson';
 import type { Download, Upload, UploadAnswer } from '../../common/transfers';
 import { withoutExif } from './exif';
 

@@ -1,9 +1,9 @@
+import { parseBigJson } from '@/common/bigJson';
 import { getDefultUrl } from '@/common/defaultPicture';
 import type { ContactItem } from '@/common/offers/im';
 import { eventBus } from '@/framework/common/events';
 import { scopedLogger } from '@/framework/common/logger';
 import { i18n } from '@/langs';
-import { parseBigJson } from '../../common/bigJson';
 import type { Id } from '../../common/databaseRecords';
 import { CHAT_TYPE, MSG_CONTENT_TYPE, MSG_STATUS, SEND_MSG_STATUS } from '../../common/messageValues';
 import type { SnsClient } from '../sns/client';

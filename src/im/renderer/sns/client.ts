@@ -1,9 +1,9 @@
+import { parseBigJson } from '@/common/bigJson';
 import { HTTP_ERROR, httpClient, HttpError } from '@/framework/common/http';
 import { scopedLogger } from '@/framework/common/logger';
 import { i18n } from '@/langs';
 import type { RootStore } from '@/renderer/store/root';
 import { IM_APP_ID, IM_VERSION } from '../../common/application';
-import { parseBigJson } from '../../common/bigJson';
 import { forSameUser, SignedOut } from '../database';
 import type { SnsAccess } from './access';
 import type { ReplyName, SnsAnswer, SnsBody, SnsOperation, SnsReplies } from './operations';

@@ -1,5 +1,5 @@
 import { getDefultUrl } from '@/common/defaultPicture';
-import type { SceneGroup } from '@/common/offers/team';
+import { sceneAttributes, type SceneGroup } from '@/common/offers/team';
 import { CHAT_TYPE } from '../../../common/messageValues';
 import type { SocialParts } from '../parts';
 
@@ -13,11 +13,7 @@ export async function addSceneGroup(
   const { userId = '', portraitIcon, siteId, userCountryCode } = root.userInfo;
   const id = String(group.groupId);
   const name = group.groupName ?? '';
-  const attributes = JSON.stringify({
-    'menu.newApply': 0,
-    'menu.qrCode': 0,
-    'tag.type': group.type === 'team' ? 'group' : 'class',
-  });
+  const attributes = sceneAttributes(group.type);
   const last = {
     msgId: group.msgId ?? '',
     lastMessage: group.lastMessage ?? '',

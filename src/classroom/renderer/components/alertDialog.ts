@@ -1,0 +1,39 @@
+import { createApp } from 'vue';
+import AlertDialog from './AlertDialog.vue';
+
+/** Texts are catalogue keys. */
+export interface AlertOptions {
+  /** "alert-common-dialog" has plain buttons, "alert-noclose-dialog" no close control. */
+  alertClass?: 'alert-close-dialog' | 'alert-noclose-dialog' | 'alert-common-dialog';
+  alertTitle?: string;
+  alertText: string;
+  alertConfirm?: string;
+  alertCancel?: string;
+  needCancel?: boolean;
+  /** A warning sign before the title. */
+  alertIcon?: boolean;
+}
+
+let cancelOpen: (() => void) | undefined;
+
+/** Asks the person. Ends with "confirm"; fails with "cancel", also when another question takes this one's place. */
+export function $alertDialog(options: AlertOptions): Promise<'confirm'> {
+  cancelOpen?.();
+  return new Promise((resolve, reject) => {
+    const place = document.body.appendChild(document.createElement('div'));
+    const app = createApp(AlertDialog, {
+      options,
+      onEnd(answer: 'confirm' | 'cancel') {
+        cancelOpen = undefined;
+        if (answer === 'confirm') resolve(answer);
+        else reject(answer);
+      },
+      onClosed() {
+        app.unmount();
+        place.remove();
+      },
+    });
+    const dialog = app.mount(place) as InstanceType<typeof AlertDialog>;
+    cancelOpen = () => dialog.end('cancel');
+  });
+}

@@ -1,0 +1,38 @@
+import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { clientApiWorld } from '@/common/login/testing';
+import { LIVE_ACTIVITY } from '@/common/liveActivity';
+import { i18n } from '@/langs';
+import type { TextTable } from '@/langs/catalogue';
+import { isEnterClassEarly, isInOtherChannel } from './mayOpen';
+
+const told = vi.hoisted(() => [] as string[]);
+vi.mock('@/ui/toast', () => ({ toast: (text: string) => told.push(text) }));
+
+let world: ReturnType<typeof clientApiWorld>;
+
+beforeAll(async () => {
+  await i18n.addCatalogue('', import.meta.glob<TextTable>('../../langs/*.json', { import: 'default' }));
+  await i18n.setLocale('en_US');
+});
+beforeEach(() => {
+  world = clientApiWorld();
+  told.length = 0;
+});
+
+test.each([
+  ['', false],
+  ['classroom', false],
+  ['conference', true],
+] as const)('while "%s" is live, another activity keeps a lesson from opening: %s', (activity, stops) => {
+  world.state.setItem(LIVE_ACTIVITY, activity);
+  expect(isInOtherChannel()).toBe(stops);
+  expect(told).toEqual(stops ? ['Another session is already in progress.'] : []);
+});
+
+test('a lesson opens so many minutes before its start', () => {
+  const inMinutes = (minutes: number) => Date.now() + minutes * 60_000;
+  expect(isEnterClassEarly(inMinutes(600))).toBe(false);
+  world.config.setItem('my.classroomCommonConfig', { earlyEnterMaxTime: 10 });
+  expect([9, -5, 11].map((minutes) => isEnterClassEarly(inMinutes(minutes)))).toEqual([false, false, true]);
+  expect(told).toEqual(['Classroom opens 10 min before the lesson starts.']);
+});
