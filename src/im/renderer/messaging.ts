@@ -4,13 +4,13 @@ import { i18n } from '@/langs';
 import type { RootStore } from '@/renderer/store/root';
 import type { DatabaseState, MessageDatabase } from '../common/database';
 import type { MessagingFiles } from '../common/files';
-import { MSG_CONTENT_TYPE } from '../common/messageValues';
 import type { Transfers } from '../common/transfers';
 import { IMSDK } from './connection/IMSDK';
 import { IMService, type LoginParts } from './connection/IMService';
 import { Mcode } from './connection/mcode';
 import { messageDatabase, quietly, SignedOut } from './database';
 import { GbRegist } from './gbRegist';
+import { kindOf } from './messages/kinds';
 import { noticeOf, type ChatNotice } from './notices';
 import type { SocialNetwork } from './people';
 import { Receiver } from './receiving/receiver';
@@ -172,7 +172,8 @@ export class Messaging {
         if (notice) notify(notice);
         for (const arrival of arrivals) {
           during(() => store.tipArrival(arrival));
-          if (arrival.row.msgContentType === MSG_CONTENT_TYPE.RECEIVED_IMAGE) store.fetchPicture(shownMessage(arrival.row));
+          const message = shownMessage(arrival.row);
+          kindOf(message).fetch?.(message, store);
           const { conversationId, isMentioning } = arrival;
           if (isMentioning && conversationId !== store.currentChatId) during(() => store.insertAtArr(conversationId));
         }

@@ -1,6 +1,6 @@
 import { plainEmotions } from '@/common/emotion';
 import { i18n } from '@/langs';
-import { previewOf } from './messages/preview';
+import { previewOf } from './messages/kinds';
 import type { Arrival } from './receiving/arrival';
 import type { ImsnsStore } from './store';
 

@@ -3,7 +3,7 @@ import { IMAGE_VIEWER_MAIN_EVENTS, IMAGE_VIEWER_RELAYS } from '../../common/imag
 import { pictureAddress } from '../../common/pictures';
 import { quietly } from '../database';
 import type { ChatMessage, ImsnsStore } from '../store';
-import { addressesOf, isPicture } from '../messages/pictures';
+import { addressesOf, isPicture } from '../messages/pictureLook';
 
 /** What the viewer shows now, by message id. */
 let shown = new Map<string, ChatMessage>();

@@ -3,6 +3,7 @@ import { scopedLogger } from '@/framework/common/logger';
 import type { GroupNotice, ReceivedMessage } from '@/platform/im/common/types';
 import type { ReceivedMark } from '../../common/database';
 import { CHAT_TYPE, MSG_CONTENT_TYPE, SEND_MSG_STATUS } from '../../common/messageValues';
+import { parse } from '../../common/peerRecord';
 import { compareSeq } from '../../common/sequence';
 import { SignedOut } from '../database';
 import type { ConversationRecord } from '../records';
@@ -10,7 +11,7 @@ import type { Session } from '../session';
 import type { ImsnsStore } from '../store';
 import { conversationRow } from '../store/conversations';
 import { shownMessage } from '../store/messageWindow';
-import { parse, readArrival, type Arrival } from './arrival';
+import { readArrival, type Arrival } from './arrival';
 import { Strangers } from './strangers';
 import { TaskQueue } from './taskQueue';
 

@@ -5,7 +5,7 @@ import { ASSISTANT_CONVERSATION_ID, CHAT_TYPE } from '../../common/messageValues
 import { SignedOut } from '../database';
 import type { ConversationRecord } from '../records';
 import type { Chat, Session } from '../session';
-import { isFile } from '../messages/pictures';
+import { kindOf } from '../messages/kinds';
 import { mtService } from '../transfers/mtService';
 import { connectionState } from './connection';
 import { conversationList, conversationRow, listedRecord } from './conversations';
@@ -87,8 +87,7 @@ export const useImsnsStore = defineStore('imsns', () => {
     /** Sends a failed message of the open chat again. */
     async resend(messageId: string): Promise<void> {
       const message = chats.messageWindow.value?.find(messageId);
-      if (message && isFile(message)) await files.sendFileAgain(message);
-      else await sends.resend(messageId);
+      if (message) await kindOf(message).sendAgain?.(message, { ...sends, ...files });
     },
     ...mentioning,
     ...faces,

@@ -1,8 +1,8 @@
 import { ref } from 'vue';
 import { i18n } from '@/langs';
-import { CHAT_TYPE, MSG_CONTENT_TYPE, MTS_DOWNLOAD_STATUS, SEND_MSG_STATUS } from '../../common/messageValues';
-import { isMergeSendMsg } from '../../common/mergedRecord';
+import { CHAT_TYPE, MSG_CONTENT_TYPE, SEND_MSG_STATUS } from '../../common/messageValues';
 import { mesBox } from '../mesBox';
+import { kindOf } from '../messages/kinds';
 import { isNoNickName } from '../people/names';
 import type { Session } from '../session';
 import { conversationRow, type ConversationList } from './conversations';
@@ -51,25 +51,16 @@ export function recalling(list: ConversationList, chats: OpenChat, social: Socia
 
   /** Changes the stored message into a line that says who took it back. False when there is none to change. */
   async function apply(messageId: string, text: string, time: number, by?: Retraction): Promise<boolean> {
-    const { database, files } = session();
+    const { database } = session();
     const [message] = await database.queryMessage(messageId);
     if (!message || (by && !(await mayRecall(message, by)))) return false;
-    const { user_id: conversationId, msg_content: content, msg_content_type: type } = message;
-    if (type === MSG_CONTENT_TYPE.NOTIFICATION) return true;
-    const conversation = list.conversationOf(conversationId ?? '');
+    if (message.msg_content_type === MSG_CONTENT_TYPE.NOTIFICATION) return true;
+    const conversation = list.conversationOf(message.user_id ?? '');
     if (conversation?.msgId === messageId) {
       const change = { lastMessage: text, lastMessageDate: time, msgTypeValue: MSG_CONTENT_TYPE.NOTIFICATION };
       await updateLastMessage(conversation.userId, { ...change, msgId: messageId });
     }
-    await Promise.all([
-      !by && type === MSG_CONTENT_TYPE.TEXT && !isMergeSendMsg(content)
-        ? database.insertRevoke({ conversationId, msgId: messageId, content })
-        : undefined,
-      // Only then is the content a path of this machine; otherwise the sender wrote it.
-      type === MSG_CONTENT_TYPE.FILE && content && message.mts_download_status === MTS_DOWNLOAD_STATUS.ON_DISK
-        ? files.remove(content).catch(() => undefined)
-        : undefined,
-    ]);
+    await kindOf(message).takeBack?.(message, session(), !by);
     // Last: a recall that was cut off before this comes again, and is done again.
     await database.setRevoked({
       revokeTime: time,

@@ -216,12 +216,11 @@ export function sending(list: ConversationList, chats: OpenChat, social: SocialL
     },
 
     /** Sends a failed text again, as the newest message of the open chat. */
-    async resend(messageId: string): Promise<void> {
+    async resendText({ msg_id: messageId, msg_content: content }: ChatMessage): Promise<void> {
       const chat = chats.messageWindow.value;
-      const failed = chat?.find(messageId);
-      if (!chat || failed?.msg_content_type !== MSG_CONTENT_TYPE.TEXT) return;
-      const text = failed.msg_content ?? '';
-      const row = { ...rowOf(chat, messageId), msgContent: text, msgContentType: MSG_CONTENT_TYPE.TEXT };
+      if (!chat) return;
+      const text = content ?? '';
+      const row = { ...rowOf(chat, messageId!), msgContent: text, msgContentType: MSG_CONTENT_TYPE.TEXT };
       await send(chat, { row, message: textMessage(chat, row, text), isAgain: true });
     },
 

@@ -5,7 +5,7 @@ import { CHAT_TYPE, MSG_CONTENT_TYPE, MTS_DOWNLOAD_STATUS } from '../../common/m
 import { LEAST_PICTURE, pictureAddress } from '../../common/pictures';
 import { MTS_CODE, type Download, type DownloadAnswer } from '../../common/transfers';
 import { SignedOut } from '../database';
-import { isPath } from '../messages/pictures';
+import { isPath, NO_PICTURE } from '../messages/pictureLook';
 import type { Session } from '../session';
 import type { ChatMessage } from '../store/messageWindow';
 import type { OpenChat } from '../store/openChat';
@@ -18,9 +18,6 @@ const log = scopedLogger('mtService', 'imsns');
 
 /** So many received pictures are fetched at a time. */
 const PICTURES_AT_ONCE = 3;
-
-/** In place of a picture's path. */
-export const NO_PICTURE = { FAILED: 'failed', EXPIRED: 'expire' } as const;
 
 /** Fetches the files and pictures of messages. */
 export function downloads(ongoing: Ongoing, chats: OpenChat, session: () => Session) {

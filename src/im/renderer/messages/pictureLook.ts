@@ -12,11 +12,11 @@ export interface Size {
   height: number;
 }
 
+/** In place of a picture's path. */
+export const NO_PICTURE = { FAILED: 'failed', EXPIRED: 'expire' } as const;
+
 export const isPicture = ({ msg_content_type: type }: ChatMessage): boolean =>
   type === MSG_CONTENT_TYPE.IMAGE || type === MSG_CONTENT_TYPE.RECEIVED_IMAGE;
-
-/** Of whatever kind. */
-export const isFile = (message: ChatMessage): boolean => isPicture(message) || message.msg_content_type === MSG_CONTENT_TYPE.FILE;
 
 /** Whether `msg_content` or `media_thumbnail` of a picture is a path, and not a word in its place. */
 export const isPath = (content: string | null | undefined): content is string => /[\\/]/.test(content ?? '');

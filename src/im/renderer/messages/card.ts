@@ -1,0 +1,22 @@
+import { i18n } from '@/langs';
+import { CHAT_TYPE, MSG_CONTENT_TYPE } from '../../common/messageValues';
+import { parse } from '../../common/peerRecord';
+import type { MessageKind } from './kind';
+
+const invitation = (name = '') => i18n.t('IM_MODULE.OV_Meeting_Invitation', [name]);
+
+export const meetingCard: MessageKind = {
+  read(message) {
+    if (message.msgType !== 'custom') return undefined;
+    const { action } = Object(parse(message.content).content) as { action?: unknown };
+    return String(action).includes('conference') ? { msgContentType: MSG_CONTENT_TYPE.MEETING_CARD, msgInfoType: 'link' } : undefined;
+  },
+  preview: ({ chatType, userName, lastMessage = '' }) => (chatType === CHAT_TYPE.SINGLE ? invitation(userName) : lastMessage),
+  says: (_, isOwn, sender) => (isOwn ? undefined : invitation(sender)),
+};
+
+/** Only other clients show it. */
+export const otherCard: MessageKind = {
+  read: ({ msgType }) => (msgType === 'custom' ? { msgContentType: MSG_CONTENT_TYPE.OTHER_CARD, msgInfoType: 'link' } : undefined),
+  preview: () => undefined,
+};

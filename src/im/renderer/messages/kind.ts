@@ -1,0 +1,34 @@
+import type { ReceivedMessage } from '@/platform/im/common/types';
+import type { MessageInsert } from '../../common/database';
+import type { ConversationRecord } from '../records';
+import type { Session } from '../session';
+import type { ChatMessage } from '../store/messageWindow';
+import type { Sending } from '../store/sending';
+import type { MtService } from '../transfers/mtService';
+
+/** What a received message brings beside who sent it, when and where. */
+export type Content = Omit<Partial<MessageInsert>, 'userId' | 'msgId' | 'msgContent' | 'msgContentType' | 'msgDate' | 'seq'> & {
+  msgContentType: number;
+  msgContent?: string;
+};
+
+/** A conversation with its last message. */
+export type Last = Pick<ConversationRecord, 'chatType' | 'userName' | 'lastMessage' | 'msgTypeValue' | 'sendMsgStatus'>;
+
+export type StoredMessage = Pick<ChatMessage, 'msg_id' | 'user_id' | 'msg_content' | 'msg_content_type' | 'mts_download_status'>;
+
+/** All that one kind of message does in its own way, but for how it is drawn (`views.ts`). */
+export interface MessageKind {
+  /** How it is stored when it is received; nothing for a message of another kind. */
+  read?(message: ReceivedMessage, isOwn: boolean): Content | undefined;
+  /** Fetches what it only names, once it is stored. */
+  fetch?(message: ChatMessage, files: Pick<MtService, 'fetchPicture'>): void;
+  /** What the list of conversations says of it, in one line; nothing for what this client can't show. */
+  preview(last: Last): string | undefined;
+  /** What its bubble says, where that is a text. */
+  says?(message: ChatMessage, isOwn: boolean, sender: string): string | undefined;
+  /** Sends one that has failed again. */
+  sendAgain?(message: ChatMessage, means: Pick<Sending, 'resendText'> & Pick<MtService, 'sendFileAgain'>): Promise<void>;
+  /** What happens to its content when it is taken back; `isHere`: by the user, on this device. */
+  takeBack?(message: StoredMessage, session: Session, isHere: boolean): Promise<unknown>;
+}

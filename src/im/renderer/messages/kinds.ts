@@ -1,0 +1,44 @@
+import type { ReceivedMessage } from '@/platform/im/common/types';
+import { isMergeSendMsg } from '../../common/mergedRecord';
+import { MSG_CONTENT_TYPE } from '../../common/messageValues';
+import type { ChatMessage } from '../store/messageWindow';
+import { meetingCard, otherCard } from './card';
+import { file } from './file';
+import type { Content, Last, MessageKind } from './kind';
+import { notice } from './notice';
+import { picture } from './picture';
+import { record } from './record';
+import { cipherText, text } from './text';
+
+const unsupported: MessageKind = { preview: () => undefined };
+
+/** By `msg_content_type`. A received message belongs to the first that reads it. */
+const KINDS = new Map<number | null, MessageKind>([
+  [MSG_CONTENT_TYPE.TEXT, text],
+  [MSG_CONTENT_TYPE.CIPHER_TEXT, cipherText],
+  [MSG_CONTENT_TYPE.IMAGE, picture],
+  [MSG_CONTENT_TYPE.RECEIVED_IMAGE, picture],
+  [MSG_CONTENT_TYPE.FILE, file],
+  [MSG_CONTENT_TYPE.MEETING_CARD, meetingCard],
+  [MSG_CONTENT_TYPE.OTHER_CARD, otherCard],
+  [MSG_CONTENT_TYPE.NOTIFICATION, notice],
+  [MSG_CONTENT_TYPE.UNSUPPORTED, unsupported],
+]);
+
+/** Records are stored as texts or files and known by their content. */
+export const kindOf = ({ msg_content, msg_content_type }: Pick<ChatMessage, 'msg_content' | 'msg_content_type'>): MessageKind =>
+  isMergeSendMsg(msg_content) ? record : (KINDS.get(msg_content_type) ?? unsupported);
+
+export function readContent(message: ReceivedMessage, isOwn: boolean): Content {
+  for (const { read } of [record, ...KINDS.values()]) {
+    const content = read?.(message, isOwn);
+    if (content) return content;
+  }
+  return { msgContentType: MSG_CONTENT_TYPE.UNSUPPORTED };
+}
+
+/** What a conversation's last message says, in one line. Nothing for one that this client can't show. */
+export function previewOf(last: Last): string | undefined {
+  const { lastMessage = '', msgTypeValue = MSG_CONTENT_TYPE.TEXT } = last;
+  return kindOf({ msg_content: lastMessage, msg_content_type: msgTypeValue }).preview(last);
+}
