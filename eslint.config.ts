@@ -68,6 +68,10 @@ export default tseslint.config(
       'vue/html-self-closing': ['error', { html: { void: 'always', normal: 'always', component: 'always' } }],
       'vue/no-v-html': 'error',
       'vue/require-default-prop': 'off',
+      'vue/no-restricted-html-elements': [
+        'error',
+        { element: ['RouterLink', 'router-link'], message: 'The browser would show its address: take `AppLink`.' },
+      ],
     },
   },
   {

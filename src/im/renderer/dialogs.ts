@@ -2,6 +2,7 @@ import { ElMessageBox } from 'element-plus';
 import { h } from 'vue';
 import { i18n } from '@/langs';
 import { formatDisplayTime } from '@/langs/digits';
+import { ask } from '@/ui/ask';
 
 /** Tells something that the person has to read. */
 export function tell(text: string): void {
@@ -10,21 +11,8 @@ export function tell(text: string): void {
 }
 
 /** True for another try. */
-export async function askForRetry(text: string): Promise<boolean> {
-  try {
-    await ElMessageBox({
-      message: text,
-      confirmButtonText: i18n.upperCase(i18n.t('OV_Login_Unload_Refresh')),
-      cancelButtonText: i18n.upperCase(i18n.t('OV_userSetCard_Signout')),
-      showCancelButton: true,
-      showClose: false,
-      closeOnClickModal: false,
-    });
-    return true;
-  } catch {
-    return false;
-  }
-}
+export const askForRetry = (text: string) =>
+  ask({ text, yes: i18n.t('OV_Login_Unload_Refresh'), no: i18n.t('OV_userSetCard_Signout') });
 
 /** Tells that another device has taken this one's place: "phone", "pad" or any other kind. */
 export function tellSignedInElsewhere(deviceKind?: string, now = new Date()): void {
@@ -38,7 +26,7 @@ export function tellSignedInElsewhere(deviceKind?: string, now = new Date()): vo
   ElMessageBox({
     title: i18n.t('IM_MODULE.OV_Disconnection_Title'),
     message: h('div', texts.map((text) => h('p', text))),
-    confirmButtonText: i18n.t('IM_MODULE.OV_Message_Group_Know'),
+    confirmButtonText: i18n.upperCase(i18n.t('IM_MODULE.OV_Message_Group_Know')),
     showClose: false,
     closeOnClickModal: false,
   }).catch(() => undefined);

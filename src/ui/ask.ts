@@ -1,0 +1,28 @@
+import { ElMessageBox } from 'element-plus';
+import { i18n } from '@/langs';
+
+interface Question {
+  text: string;
+  /** What the buttons do, in a word each: "Delete" says more than "OK". */
+  yes?: string;
+  no?: string;
+}
+
+/** Asks before something is done that can't be taken back. True to go on. */
+export async function ask({ text, yes = i18n.t('OV_Confirm'), no = i18n.t('OV_Protocol_Cancel') }: Question): Promise<boolean> {
+  try {
+    await ElMessageBox({
+      message: text,
+      confirmButtonText: i18n.upperCase(yes),
+      cancelButtonText: i18n.upperCase(no),
+      showCancelButton: true,
+      showClose: false,
+      closeOnClickModal: false,
+      // The key that has opened the question must not answer it, too.
+      autofocus: false,
+    });
+    return true;
+  } catch {
+    return false;
+  }
+}
