@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest';
-import { codeToEmotion, emotionCodes } from './emotion';
+import { codeToEmotion, drawnEmotions, emotionCodes } from './emotion';
+
+const ids = (parts: ReturnType<typeof codeToEmotion>) => parts.map((part) => (typeof part === 'string' ? part : part.id));
 
 test.each([
   [`${emotionCodes(1)}a`, [1, 'a']],
@@ -10,5 +12,10 @@ test.each([
   ['<img src="x" onerror="alert(1)">\n<b>', ['<img src="x" onerror="alert(1)">\n<b>']],
   ['', []],
 ])('%j is made of %j', (text, parts) => {
-  expect(codeToEmotion(text).map((part) => (typeof part === 'string' ? part : part.id))).toEqual(parts);
+  expect(ids(codeToEmotion(text))).toEqual(parts);
+});
+
+test('typed emoji are drawn, but for those that only look like ours in part', () => {
+  expect(ids(drawnEmotions('👍[大笑]😮‍💨 ❤️😵'))).toEqual([51, 1, 19, ' ', 61, 38]);
+  expect(ids(drawnEmotions('👍🏽 👨‍👦 🦊 1'))).toEqual(['👍🏽 👨‍👦 🦊 1']);
 });

@@ -23,6 +23,13 @@ export type Emotion = (typeof EMOTIONS)[number];
 
 const BY_NAME = new Map(EMOTIONS.map((emotion) => [emotion.name, emotion]));
 const NAMES = new RegExp(`(${EMOTIONS.map(({ name }) => `\\[${name.slice(1, -1)}\\]`).join('|')})`);
+
+const BY_CHARACTER = new Map(EMOTIONS.map((emotion) => [emotion.character, emotion]));
+/** Longer ones first. A part of a larger emoji, or one in another colour of skin, isn't ours. */
+const CHARACTERS = new RegExp(
+  `(?<!\\u200d)(${[...BY_CHARACTER.keys()].sort((a, b) => b.length - a.length).join('|')})\\ufe0f?(?![\\u{1f3fb}-\\u{1f3ff}\\u200d])`,
+  'u',
+);
 const WORD_JOINER = '\u2060';
 
 /** Offered for choosing; the others are only shown when they come. */
@@ -41,6 +48,17 @@ export function codeToEmotion(text: string): (string | Emotion)[] {
     .map((part) => BY_NAME.get(part) ?? part)
     .filter(Boolean);
 }
+
+/** The same for reading: emoji that were typed as characters are drawn too, where they have a picture. */
+export const drawnEmotions = (text: string): (string | Emotion)[] =>
+  codeToEmotion(text).flatMap((part) =>
+    typeof part === 'string'
+      ? part
+          .split(CHARACTERS)
+          .map((piece) => BY_CHARACTER.get(piece) ?? piece)
+          .filter(Boolean)
+      : part,
+  );
 
 /** For where there are no pictures. */
 export const plainEmotions = (text: string): string =>

@@ -1,9 +1,9 @@
 import { h, type FunctionalComponent } from 'vue';
-import { codeToEmotion, emotionPicture } from '@/common/emotion';
+import { drawnEmotions, emotionPicture } from '@/common/emotion';
 
 /** Somebody's text: as it is, but for the emoji, which are pictures. */
 export const EmotionText: FunctionalComponent<{ text: string }> = ({ text }) =>
-  codeToEmotion(text).map((part) =>
+  drawnEmotions(text).map((part) =>
     typeof part === 'string'
       ? part
       : h('img', { class: 'chat__meme', 'data-index': part.id, src: emotionPicture(part), alt: part.character }),
