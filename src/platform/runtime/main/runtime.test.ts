@@ -233,7 +233,7 @@ test('the browser keeps its keys and its menu, the person keeps the editing ones
     return run<boolean>(window, `dispatchEvent(new KeyboardEvent('keydown', ${options}))`);
   };
   const taken = ['F1', 'F5', 'F12', 'Ctrl+n', 'Ctrl+Shift+N', 'Ctrl+w', 'Ctrl+p', 'Ctrl++', 'Ctrl+Shift+Delete', 'Alt+ArrowLeft', 'Shift+Escape'];
-  const left = ['a', 'Escape', 'Tab', 'Ctrl+c', 'Ctrl+V', 'Ctrl+z', 'Ctrl+ArrowLeft', 'Shift+Insert', 'Ctrl+Backspace'];
+  const left = ['a', 'Shift+F10', 'Escape', 'Tab', 'Ctrl+c', 'Ctrl+V', 'Ctrl+z', 'Ctrl+ArrowLeft', 'Shift+Insert', 'Ctrl+Backspace'];
   for (const key of taken) expect([key, await isLeft(key)]).toEqual([key, false]);
   for (const key of left) expect([key, await isLeft(key)]).toEqual([key, true]);
   const menu = (target: string, button: number) =>

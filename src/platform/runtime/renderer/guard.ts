@@ -17,7 +17,8 @@ const HISTORY = new Set(['ArrowLeft', 'ArrowRight', 'Home']);
 
 function isBrowserKey(event: KeyboardEvent): boolean {
   const { key, altKey, ctrlKey, metaKey, shiftKey } = event;
-  if (/^F\d+$/.test(key)) return true;
+  // Shift+F10 opens the menu of what has the focus, on keyboards without a key for it.
+  if (/^F\d+$/.test(key)) return !(shiftKey && key === 'F10');
   if (key === 'Escape') return shiftKey;
   // Some keyboards write "@" or "{" with it, and it looks like Ctrl and Alt.
   if (event.getModifierState('AltGraph')) return false;
