@@ -8,9 +8,7 @@ function show(header: string, body?: string): void {
     title: '',
     message: h('div', [h('h2', header), body && h('p', body)]),
     confirmButtonText: i18n.upperCase(i18n.t('OV_CheckUpdateKnown')),
-    confirmButtonClass: 'is-round',
     customClass: 'update_result',
-    center: true,
     closeOnClickModal: false,
   }).catch(() => undefined);
 }
