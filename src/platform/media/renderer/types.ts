@@ -11,6 +11,16 @@ export interface MediaLogger {
   error(...values: unknown[]): void;
 }
 
+/** Where a client module writes its log. */
+export interface LogConfig {
+  filePath: string;
+  fileName: string;
+  /** Bytes. */
+  fileSize: number;
+  level: string;
+  backUps: number;
+}
+
 /**
  * One track that comes, changes and goes: of a microphone, a camera, a shared screen, an effect over one of them, or of what
  * a peer sends.
@@ -139,5 +149,27 @@ export interface Mesh {
   /** Pictures come in low quality until another one is asked for; the high one is as the sender's `VideoProfile` says. */
   want(uid: string, quality: Quality): void;
   on<E extends keyof MeshEvents>(event: E, listener: (...args: MeshEvents[E]) => void): Dispose;
+  close(): void;
+}
+
+export interface LivePlayerEvents {
+  /** The picture's size: of the first picture, and whenever it becomes another one. */
+  size: [width: number, height: number];
+  /** The stream is broken or has ended, and nothing more comes before the next `load`. */
+  broken: [reason: string];
+}
+
+/**
+ * Plays live streams in a video element, by whose own properties and events (`muted`, "waiting", "loadeddata",
+ * `requestFullscreen`) everything else is done.
+ */
+export interface LivePlayer {
+  /** Plays the stream at this address in place of the one before. */
+  load(url: string): void;
+  /** Nothing is shown or fetched any more; the same player takes another address. */
+  reset(): void;
+  /** Pictures decoded since `load`: a number that stands still is a frozen picture. */
+  readonly decodedFrames: number;
+  on<E extends keyof LivePlayerEvents>(event: E, listener: (...args: LivePlayerEvents[E]) => void): Dispose;
   close(): void;
 }

@@ -4,7 +4,7 @@ import { openCamera } from '../camera';
 import { openDevices } from '../devices';
 import { openMesh } from '../mesh';
 import { openMicrophone } from '../microphone';
-import type { MediaLogger } from '../types';
+import type { LogConfig, MediaLogger } from '../types';
 import { openViews } from '../views';
 import { createConference } from './conference';
 import { Constants, type ConfInfoKey } from './constants';
@@ -16,15 +16,6 @@ export type * from './types';
 export { CONF_CREATE_TYPE, JOIN_TYPE } from '../../common/meetings';
 export { Constants } from './constants';
 export { CONNECTION_STATE, DEVICE_FAILED, END_REASON, NOT_REACHED } from './types';
-
-export interface LogConfig {
-  filePath: string;
-  fileName: string;
-  /** Bytes. */
-  fileSize: number;
-  level: string;
-  backUps: number;
-}
 
 interface ModuleAccess {
   line: PageLine;

@@ -1,0 +1,47 @@
+import type { PageLine } from '@/platform/socket/renderer/connection';
+import { openCamera } from '../camera';
+import { openDevices } from '../devices';
+import { openMicrophone } from '../microphone';
+import type { LogConfig, MediaLogger } from '../types';
+import { openViews } from '../views';
+import { LiveCastObject } from './liveCast';
+import type { LiveCastInitInfo } from './types';
+
+export type * from '../../common/lives';
+export type * from './types';
+export { LIVE_CODE, LIVE_ROLE, LIVE_STATE } from '../../common/lives';
+export { LIVE_DEVICE_FAILED, LIVE_NOT_REACHED, PREVIEW } from './types';
+
+interface ModuleAccess {
+  line: PageLine;
+  /** The live server's address: `http` or `https`, without a slash at its end. */
+  server: string;
+  openLog(config: LogConfig): MediaLogger;
+}
+
+let access: ModuleAccess | undefined;
+let logger: MediaLogger | undefined;
+
+/** Comes before any lesson, once in a window. */
+export function connectLiveCast(given: ModuleAccess): void {
+  access = given;
+}
+
+/** Where the module's own log goes from now on; `logger` of the `LiveCastInitInfo` without it. */
+export function setLogConfig(config: LogConfig): void {
+  logger = access?.openLog(config);
+}
+
+/** With a `logger` alone it can show the camera, but join nothing. */
+export class LiveCast extends LiveCastObject {
+  constructor(info: Pick<LiveCastInitInfo, 'logger'> | LiveCastInitInfo) {
+    const log = logger ?? info.logger;
+    super({
+      openCamera: () => openCamera(log),
+      openDevices: () => openDevices(log),
+      openMicrophone: () => openMicrophone(log),
+      openViews,
+      log,
+    });
+  }
+}

@@ -1,0 +1,199 @@
+import type { Dispose } from '@/platform/runtime/common/channel';
+import type {
+  BusinessStates,
+  CdnLiveInfo,
+  LiveJoinResult,
+  LiveNotices,
+  LiveParticipant,
+  LiveRole,
+} from '../../common/lives';
+import type { Flag } from '../../common/meetings';
+import type { MediaLogger } from '../types';
+
+/** How a request has ended. Each ends once. */
+export interface LiveCastResult<Result = unknown> {
+  /** 0: success. Else one of `LIVE_CODE`, another code of the live server, or one of the module's own below. */
+  code: number;
+  msg?: string;
+  result?: Result;
+}
+
+/** The live server can't be reached, or was silent for 15 seconds. */
+export const LIVE_NOT_REACHED = 100_001;
+/** The microphone or camera is missing, busy or refused. */
+export const LIVE_DEVICE_FAILED = 100_002;
+
+export type Done<Result = unknown> = (result: LiveCastResult<Result>) => void;
+
+export interface LiveCastInitInfo {
+  logger: MediaLogger;
+  businessRole: LiveRole;
+  accessToken: string;
+  liveRoomId: string;
+  userId: string;
+  userSiteId: string;
+  siteId: string;
+  country: string;
+  /** "Windows"; the person's other devices show it. */
+  devType: string;
+  terminalType: string;
+  serviceId: string;
+  appId: string;
+  appVer: string;
+  /** `clientId` tells this installation from the person's other devices. */
+  imConfig: { isEncrypt: boolean; clientId: string; url: string; agent: string };
+  env: number;
+  extensions: { _nickname_media_service_: string; _imageUrl_media_service_: string };
+}
+
+export interface JoinOptions {
+  enableCamera: boolean;
+  enableMic: boolean;
+  /** Pushes out the same person's other device. */
+  forceJoin: boolean;
+}
+
+/** One picture or sound of a stream's layout. */
+export interface LayoutRegion {
+  /** The `mediaUid` of whose camera it is. Without one, or while that is off, the placeholder shows. */
+  rtcStreamUid: number | '';
+  /** In pixels of the canvas; the higher `zIndex` covers the lower one. The picture fills the region and loses its edges. */
+  region: { xPos: number; yPos: number; width: number; height: number; zIndex: number; renderMode?: number };
+  placeholderImageUrl?: string;
+  /** "main": a camera; "desktop": a screen. */
+  content: string;
+}
+
+export interface TranscodeOptions {
+  /** Hertz, and thousand bits a second. The sound is always Opus. */
+  audioOptions: { codecProfile: string; sampleRate: number; bitrate: number };
+  videoOptions: {
+    /** Players see the width as it is, and the height as the even number below. `color`: 0xRRGGBB. */
+    canvas: { width: number; height: number; color: number };
+    codecProfile: string;
+    frameRate: number;
+    /** Thousand bits a second. */
+    bitrate: number;
+    seiExtraInfo: string;
+    layout: LayoutRegion[];
+  };
+}
+
+export interface CdnLiveConverter {
+  streamId: number;
+  /** Stops the stream; else it starts, or takes the new layout. */
+  stopStream: boolean;
+  transcodeOptions?: TranscodeOptions;
+}
+
+/** Strengths from 0 to 1. */
+export interface BeautyOptions {
+  lighteningContrastLevel: number;
+  lighteningLevel: number;
+  smoothnessLevel: number;
+  rednessLevel: number;
+}
+
+/** What `startPreview` answers; any other number is another failure. */
+export const PREVIEW = { SHOWN: 0, STOPPED: 1, FAILED: 2, BUSY: 160, NO_CAMERA: 400 } as const;
+
+export interface LiveDevice {
+  deviceid: string;
+  devicename: string;
+}
+
+/** 0 is success. */
+export interface BindResult {
+  bindResult: number;
+  modeResult: number;
+}
+
+export interface VolumeIndication {
+  /** `uid`: a `mediaUid`, 0 for oneself. `volume`: 0 to 255. */
+  speakers: { uid: number; volume: number }[];
+}
+
+/** What is told in the room comes as results with code 0; all else as it is. */
+export type LiveCastEvents = {
+  [Name in keyof LiveNotices]: [notice: LiveCastResult<LiveNotices[Name]>];
+} & {
+  /** 1: the provider. Told while `init` runs. */
+  onRtcEventPrepared: [provider: number];
+  /** How well this device sends: 1 best, 2, 4, 5, 6 worst. `uid` is 0. */
+  onNetworkQuality: [quality: { uid: number; txQuality: number }];
+  /** Once `enableAudioVolumeIndication` has switched it on. */
+  onGroupAudioVolumeIndication: [report: VolumeIndication];
+  /** Records for the log. */
+  onRtcError: [error: object];
+  onRemoteVideoChange: [change: object];
+  onRemoteAudioChange: [change: object];
+  onScreenChangeNotify: [change: object];
+  /** This try to get the lost line back has failed, from 1 on. Short breaks aren't told. */
+  onWebsocketReconnecting: [attempt: number];
+  /** What has happened meanwhile is told after it. */
+  onWebsocketReconnected: [];
+  /** The room doesn't take this device back. */
+  onWebsocketReconnectFailed: [];
+};
+
+/** Each takes as many handlers as there are calls. They end with `release`, or by what the call answers. */
+type Subscriptions = {
+  [Name in keyof LiveCastEvents]: (handler: (...args: LiveCastEvents[Name]) => void) => Dispose;
+};
+
+/**
+ * One stay in a live room, and the devices for it. Numbers that calls answer at once are 0 for success. Callbacks are called
+ * after the call has returned, and before the events that the request causes.
+ */
+export interface LiveCastCalls extends Subscriptions {
+  /** Comes before everything else but subscriptions. `provider` is 1. */
+  init(provider: number, done: Done): void;
+  /** Leaves the room without a word, closes the devices and ends all subscriptions. `caller` is for the log. */
+  release(caller: string, done: Done): void;
+  updateLiveCastSrvToken(accessToken: string): void;
+
+  /** The tutor's joining: the live begins or goes on. */
+  joinAndStartLiveCast(options: JoinOptions, done: Done<LiveJoinResult>): void;
+  joinLiveRoom(done: Done<LiveJoinResult>, options: Pick<JoinOptions, 'forceJoin'>): void;
+  leaveLiveRoom(done: Done): void;
+  pauseLiveCast(done: Done): void;
+  resumeLiveCast(done: Done): void;
+  /** `endsRoom`: the lesson is over for everybody; else it waits for the tutor. */
+  stopLiveCast(endsRoom: boolean, done: Done): void;
+
+  queryLive(
+    request: { liveId: string },
+    done: Done<{ businessStates: BusinessStates; desktopShare?: { desktopShares: { mediaUid: number }[] } }>,
+  ): void;
+  queryCDNLive(done: Done<{ cdnLive: { cdnLiveInfos: CdnLiveInfo[] } }>): void;
+  /** Those on the stage, the tutor among them. */
+  getLiveUserList(request: { pageSize: number; liveId: string }, done: Done<{ participants: LiveParticipant[] }>): void;
+  businessStatesChanged(states: BusinessStates, done: Done): void;
+
+  /** Answers 0 when the stream is on air with this layout, or off. */
+  updateCdnLive(request: { cdnLiveConverter: CdnLiveConverter }, done: Done): void;
+  /** Tell everybody that these streams have begun or ended. */
+  startCdnLiveCast(request: { streamIds: number[] }, done: Done): void;
+  stopCdnLiveCast(request: { streamIds: number[] }, done: Done): void;
+
+  /** The lists follow what is plugged in and out. */
+  getVideoDevices(): LiveDevice[];
+  getAudioPlaybackDevices(): LiveDevice[];
+  getAudioRecordingDevices(): LiveDevice[];
+  /** Fail with `LIVE_DEVICE_FAILED` when the device gives nothing. Everybody hears of the change. */
+  enableLocalAudioStream(enable: Flag, done: Done): void;
+  enableLocalVideoStream(enable: Flag, done: Done): void;
+  /** Reports every `interval` milliseconds. */
+  enableAudioVolumeIndication(interval: number, smoothing: number, findsVoices: boolean): number;
+
+  /** The camera's picture becomes the element's last child, and is there again whenever the camera is. */
+  bindLocalRenderView(place: HTMLElement, renderMode: number): BindResult;
+  /** `renderMode` 0 fills the place and cuts the edges, 1 shows the whole picture. */
+  bindRemoteRenderView(mediaUid: number, place: HTMLElement, renderMode: number, isShare: boolean): BindResult;
+
+  /** Shows the camera without any room. Answers one of `PREVIEW`. */
+  startPreview(place: HTMLElement): Promise<number>;
+  stopPreview(): number;
+  /** For the preview, so far. */
+  setBeautyEffectOption(enable: boolean, options: BeautyOptions): number;
+}
