@@ -1,5 +1,9 @@
 /** Fixed values of the meetings, the same in the controller and in the pages. */
 export const ConferenceConstants = {
+  /** Kinds of the dialog before a meeting: a new one, one from a list, one by its ID. */
+  DIALOG_CONF_STARTNOW: '0',
+  DIALOG_CONF_JOIN: '1',
+  DIALOG_CONF_PUBLICENTRY: '2',
   CLOSE_WIN_TYPE_DIRECTLY: 'directly',
   CLOSE_WIN_TYPE_DELAY: 'delay',
   CLOSE_WIN_TYPE_WAIT: 'wait',
@@ -7,6 +11,9 @@ export const ConferenceConstants = {
   CONF_JOIN_PASSWORD_WRONG: '1',
   CONF_JOIN_LOCKED: '2',
   TIMER_INTERVAL_1000_MS: 1000,
+  /** Milliseconds between two looks at the next meetings. */
+  CONF_SCHEDULE_TIMER: 20_000,
+  ROUTE_CONF_ROOT: '/conference',
   ROUTE_CONFROOM: '/conference/conferenceRoom',
   /** What the meeting server is told of this client when it is asked for its profile. */
   EVENT_ORVANE_VER: '1.1.3.301',

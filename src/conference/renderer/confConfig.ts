@@ -1,7 +1,7 @@
 import { reactive } from 'vue';
+import type { ConfProfile } from '@/platform/media/renderer/conference';
 import { ConferenceConstants } from '../common/constants';
-import { Conference, type ConfProfile, type ConfResponse } from '@/platform/media/renderer/conference';
-import { responseHandler } from './responses';
+import { ask } from './ask';
 import { getConfUserInfo, getUserId, initConfSdk } from './util';
 
 const beautyOptions = { contrastLevel: 1, lightening: 0.1, redness: 0.1, smoothness: 0.5 };
@@ -32,21 +32,16 @@ export interface ConfConfig {
   serverProfile: Partial<ConfProfile>;
 }
 
-/** Asks for the server's profile, which shows in what is returned here. `asked` hears of every outcome. */
-export function makeConfConfig(asked?: () => void): ConfConfig {
+/**
+ * Makes the meeting client module ready for the signed-in person and asks for the server's profile, which shows in what is
+ * returned here as soon as it arrives.
+ */
+export function makeConfConfig(): ConfConfig {
   const confConfig = reactive<ConfConfig>({ localProfile: defaultProfile, serverProfile: {} });
-  getConfConfig((response) => {
-    if (response.result) confConfig.serverProfile = response.result;
-    asked?.();
-  });
-  return confConfig;
-}
-
-/** Also makes the meeting client module ready for the signed-in person. */
-function getConfConfig(callback: (response: ConfResponse<ConfProfile>) => void): void {
   initConfSdk(getConfUserInfo());
   const versions = { confModuleVer: defaultProfile.confModuleVer, orvaneVer: ConferenceConstants.EVENT_ORVANE_VER };
-  Conference.getConferenceConfig({ userId: getUserId(), ...versions }, (response) => {
-    callback(responseHandler('getConfConfig', response));
+  void ask('getConferenceConfig', { userId: getUserId(), ...versions }).then(({ result }) => {
+    if (result) confConfig.serverProfile = result;
   });
+  return confConfig;
 }

@@ -1,7 +1,10 @@
+import { defineAsyncComponent } from 'vue';
+import { CONF_JOIN_CONFIRM, CONF_SCHEDULE } from '@/common/offers/conference';
 import { scopedLogger } from '@/framework/renderer';
 import type { ConferenceInfo, Flag } from '@/platform/media/renderer/conference';
 import { runtime } from '@/platform/runtime/renderer';
 import type { Registry } from '@/renderer/registry';
+import { ConferenceConstants } from '../common/constants';
 import { CONFERENCE_MAIN_EVENTS, CONFERENCE_RELAYS } from '../common/messages';
 import type { ConfConfig } from './confConfig';
 import type { ConferenceData } from './conferenceData';
@@ -17,8 +20,14 @@ declare module '@/framework/common/events' {
 
 const logger = scopedLogger('index', 'conference');
 
-/** Meetings as the main window has them: the way into their window, and what that one wants of messaging. */
-export function startMeetings({ eventBus }: Registry): void {
+/** Meetings as the main window has them: their tab, the way into their window, and what that one wants of messaging. */
+export function startMeetings({ eventBus, injector, registerTab, router }: Registry): void {
+  const home = ConferenceConstants.ROUTE_CONF_ROOT;
+  router.addRoute({ path: home, name: 'conference', component: () => import('./meetings/ConfManage.vue') });
+  registerTab('OV_Meeting', home, 'meetting', { weight: 60, isForAdults: true });
+  injector.register(CONF_JOIN_CONFIRM, defineAsyncComponent(() => import('./meetings/ConfJoinConfirm.vue')));
+  injector.register(CONF_SCHEDULE, defineAsyncComponent(() => import('./meetings/ConfSchedule.vue')));
+
   eventBus.on('meeting-join', (localMicStatus, localCameraStatus, confDetail, confConfig) => {
     if (!getUserId() || !getConfAccessToken()) {
       logger.error('userId is empty or login failed');

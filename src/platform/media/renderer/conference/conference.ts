@@ -103,6 +103,7 @@ export function createConference(parts: ConferenceParts): { conference: Conferen
   let preview: Camera | undefined;
   const previewer: Previewer = {
     getVideoDevices: listCameras,
+    onVideoDevicesChange: (listener) => gear?.devices.onChange(listener) ?? (() => undefined),
     setVideoDevice(deviceId) {
       if (!cameras().some(({ id }) => id === deviceId)) return FAILURE;
       preview ??= parts.openCamera();

@@ -1,3 +1,4 @@
+import type { Dispose } from '@/platform/runtime/common/channel';
 import type { ConferenceInfo, Flag, MeetingRequests, UserMediaInfo } from '../../common/meetings';
 import type { VideoProfile } from '../types';
 
@@ -123,6 +124,8 @@ type Requests = {
 
 export interface Previewer {
   getVideoDevices(): VideoDevice[];
+  /** Told whenever the list has become another. */
+  onVideoDevicesChange(listener: () => void): Dispose;
   /** 0: the camera is there. */
   setVideoDevice(deviceId: string): number;
   /** The camera's picture becomes the element's last child. */

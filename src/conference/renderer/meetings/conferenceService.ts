@@ -1,0 +1,108 @@
+import { i18n } from '@/langs';
+import {
+  JOIN_TYPE,
+  type ConferenceInfo,
+  type ConferenceSettings,
+  type ConfCreateRequest,
+  type ConfParticipant,
+  type ConfResponse,
+} from '@/platform/media/renderer/conference';
+import { ask } from '../ask';
+import type { ConfConfig } from '../confConfig';
+import { getConfSiteId, getConfUserInfo, getUserId } from '../util';
+import { MINUTE } from './times';
+
+/** What the person says of a new meeting. */
+export interface MeetingPlan extends Pick<ConferenceSettings, 'topic' | 'timeZone' | 'joinType' | 'type' | 'mediaType'> {
+  startTime: number;
+  /** Minutes. */
+  duration: number;
+  /** Besides the person. */
+  participants: ConfParticipant[];
+}
+
+type MeetingAnswer = Promise<ConfResponse<{ conferenceInfo: ConferenceInfo }>>;
+
+/** Milliseconds before its start from which on a meeting can be joined. */
+function leadTime({ serverProfile, localProfile }: ConfConfig): number {
+  return (serverProfile.aheadJoinTime || localProfile.aheadJoinTime) * MINUTE - 20_000;
+}
+
+/** It is too early to join the meeting; until then its host may change it. */
+export const isModifiable = ({ startTime }: Pick<ConferenceInfo, 'startTime'>, confConfig: ConfConfig): boolean =>
+  Date.now() < startTime - leadTime(confConfig);
+
+function buildConfInfo({ startTime, duration }: MeetingPlan) {
+  const userId = getUserId();
+  return {
+    ownerNickname: userId,
+    startTime,
+    duration,
+    chairmanId: userId,
+    chairmanNickname: getConfUserInfo().nickName || i18n.t('CONFERENCE_MODULE.CONF_IS_CHAIRMAN'),
+  };
+}
+
+function buildConfSettings({ topic, timeZone, joinType, type, mediaType }: MeetingPlan): ConferenceSettings {
+  return {
+    waitingRoomState: joinType === JOIN_TYPE.OPEN ? 1 : 0,
+    topic,
+    timeZone,
+    joinType,
+    type,
+    mediaType,
+    micState: 1,
+    cameraState: 1,
+    joinBeforeChairman: 0,
+  };
+}
+
+/** The person comes first. Of people of another site nothing but their ids is sent. */
+function buildConfParticipants(invited: readonly ConfParticipant[]): ConfParticipant[] {
+  const { userId = '', nickName = '', portraitIcon = '' } = getConfUserInfo();
+  const siteId = getConfSiteId();
+  const self = { userId, siteId, nickname: nickName, extensions: { head_imd: portraitIcon, username: nickName } };
+  const others = invited.filter((each) => each.userId !== userId);
+  return [self, ...others.map((each) => (each.siteId === siteId ? each : { ...each, nickname: null, extensions: {} }))];
+}
+
+function buildRequest(plan: MeetingPlan): ConfCreateRequest {
+  return {
+    userId: getUserId(),
+    ...buildConfInfo(plan),
+    participants: buildConfParticipants(plan.participants),
+    conferenceSettings: buildConfSettings(plan),
+  };
+}
+
+export const createConf = (plan: MeetingPlan): MeetingAnswer => ask('createConference', buildRequest(plan));
+
+export const getConfDetail = (conferenceId: string): MeetingAnswer =>
+  ask('queryConferenceInfo', { userId: getUserId(), conferenceId });
+
+export const getConfDetailByCode = (conferenceId: string, accessCode: string): MeetingAnswer =>
+  ask('queryConferenceInfoByCode', { userId: getUserId(), conferenceId, accessCode });
+
+export interface ConfList {
+  /** In the order of their start. */
+  confList: ConferenceInfo[];
+  /** There are more. */
+  cursor?: string;
+}
+
+/** The next page with a meeting that is to be listed. Nothing when there is none, or when the server doesn't tell. */
+export async function getConfList(cursor?: string): Promise<ConfList | undefined> {
+  const userId = getUserId();
+  const request = { userId, pageSize: 100, endTimeFrom: Date.now(), onlyCreated: false, conferenceStates: [0, 1] as (0 | 1)[] };
+  for (;;) {
+    const { result: page } = await ask('getConferenceList', { ...request, cursor });
+    if (!page?.conferenceList.length) return undefined;
+    const conferenceIds = page.conferenceList.map(({ conferenceId }) => conferenceId);
+    const { result: relations } = await ask('checkRelations', { userId, conferenceIds });
+    if (!relations) return undefined;
+    const shown = new Set(relations.result.filter(({ show }) => show).map(({ conferenceId }) => conferenceId));
+    const confList = page.conferenceList.filter(({ conferenceId, endTime }) => shown.has(conferenceId) && Date.now() < endTime);
+    if (confList.length || !page.cursor) return { confList, cursor: page.cursor };
+    cursor = page.cursor;
+  }
+}
