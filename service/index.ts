@@ -6,6 +6,7 @@ import { DEFAULT_PORT, HEALTH_PATH, PREFIX, SERVICE_NAME, serviceAddresses } fro
 import { analyticsServer } from './analytics';
 import { classroomServer } from './classroom';
 import { ClassroomControl } from './classroom/control';
+import { deskMethods } from './classroom/desk';
 import { School } from './classroom/school';
 import { clientApi } from './clientApi';
 import { ClientApiControl } from './clientApi/control';
@@ -106,7 +107,7 @@ export async function startService(options: ServiceOptions = {}): Promise<Servic
     servers.register(toolletServer(context), { prefix: PREFIX.classroom });
     servers.register(conferenceServer(context, control.meetings.options), { prefix: PREFIX.conference });
     // The classroom's host answers the client API too.
-    for (const prefix of [PREFIX.store, PREFIX.classroom]) servers.register(clientApi(context), { prefix });
+    for (const prefix of [PREFIX.store, PREFIX.classroom]) servers.register(clientApi(context, deskMethods(school)), { prefix });
     done();
   });
 

@@ -1,5 +1,8 @@
+import type { FastifyRequest } from 'fastify';
 import { RESULT_CODE } from '@/classroom/common/records';
 import type { ServiceContext } from '../context';
+import { pageLanguage, type PageLanguage } from '../pages/page';
+import type { Account } from '../record';
 import { Refusal } from '../refusal';
 import type { Course, Lesson, School } from './school';
 
@@ -11,18 +14,46 @@ export type Operations = Record<`${'GET' | 'POST' | 'PUT' | 'DELETE'} /${string}
 
 /** One request of a signed-in user. */
 export class Call {
+  /** Those of body, query and path; the path counts most. */
+  readonly #fields: Record<string, unknown>;
+
   constructor(
     readonly context: ServiceContext,
     readonly school: School,
     readonly userId: string,
-    /** Those of body, query and path; the path counts most. */
-    private readonly fields: Record<string, unknown>,
-  ) {}
+    private readonly request: FastifyRequest,
+  ) {
+    const { body, query, params } = request;
+    const given = body instanceof FormData ? Object.fromEntries(body) : Object(body);
+    this.#fields = { ...given, ...Object(query), ...Object(params) };
+  }
+
+  get account(): Account {
+    return this.context.record.accounts.get(this.userId)!;
+  }
+
+  /** That of the client. */
+  get language(): PageLanguage {
+    return pageLanguage(this.request.headers['x-qx-language']);
+  }
 
   /** Empty when the field is missing. */
   text(name: string): string {
-    const value = this.fields[name] ?? '';
+    const value = this.#fields[name] ?? '';
     return typeof value === 'object' ? '' : String(value);
+  }
+
+  /** Empty when the field holds none. */
+  list(name: string): unknown[] {
+    const value = this.#fields[name];
+    return Array.isArray(value) ? value : [];
+  }
+
+  /** Every file that the form holds under the name. */
+  files(name: string): File[] {
+    const { body } = this.request;
+    const values = body instanceof FormData ? body.getAll(name) : [];
+    return values.filter((value) => typeof value === 'object');
   }
 
   /** The lesson that the field names. */

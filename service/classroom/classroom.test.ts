@@ -5,9 +5,9 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { RESULT_CODE, type Answer, type SectionEntry, type SectionInfo, type SeriesInfo } from '@/classroom/common/records';
 import { startService, type Service } from '../index';
 import { SharedRecord } from '../record';
-import { testClient } from '../testing';
 import { School } from './school';
 import { holdNextLesson, openSchool } from './school/readyMade';
+import { classroomPerson } from './testing';
 
 const SCHOOL = '/edu/edge/ecocs/v1';
 const CSRF_TOKEN = '/live/csrfToken/getCsrfToken';
@@ -15,17 +15,7 @@ const CSRF_TOKEN = '/live/csrfToken/getCsrfToken';
 let folder: string;
 let service: Service;
 
-/** A signed-in person who asks the classroom's server. */
-async function open(name: string, isNew = false) {
-  const client = testClient(service.address);
-  if (isNew) await client.create(name);
-  const { accessToken } = await client.signIn(name, isNew ? 'long enough' : undefined);
-  const cookie = `SNSSESSION=1;accessToken=${accessToken}`;
-  const send = (path: string, init: RequestInit = {}) =>
-    fetch(client.addresses.DES + path, { ...init, headers: { cookie, ...init.headers } });
-  const get = async <Reply = object>(path: string) => (await (await send(path)).json()) as Answer & Reply;
-  return { send, get };
-}
+const open = (name: string, isNew?: boolean) => classroomPerson(service.address, name, isNew);
 
 const codeOf = async (answer: Promise<Answer>) => (await answer).result.resultCode;
 

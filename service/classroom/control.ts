@@ -20,6 +20,19 @@ export class ClassroomControl {
     this.#school.tutors.set(findPerson(this.#record, person).id, { ...APPROVED, ...status });
   }
 
+  /** Of somebody who wants to be a tutor for good. */
+  decideApplication(person: string, isApproved = true): void {
+    this.#school.tutors.decide(findPerson(this.#record, person).id, isApproved);
+  }
+
+  endTrial(person: string): void {
+    this.#school.tutors.endTrial(findPerson(this.#record, person).id);
+  }
+
+  disableTutor(person: string): void {
+    this.#school.tutors.disable(findPerson(this.#record, person).id);
+  }
+
   /** For a new class of these students; without any, the course is open to everybody. */
   addCourse(tutor: string, students: string[] = [], change: Partial<Pick<Course, 'name' | 'lastDay'>> = {}): Course {
     const { classes, courses } = this.#school;

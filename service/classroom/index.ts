@@ -2,13 +2,17 @@ import { createHmac } from 'node:crypto';
 import type { FastifyPluginCallback, FastifyReply, FastifyRequest } from 'fastify';
 import { RESULT_CODE, type Answer } from '@/classroom/common/records';
 import type { ServiceContext } from '../context';
+import { acceptFileForms } from '../forms';
 import { Refusal } from '../refusal';
 import { Call, type Operation } from './call';
+import { APP_ICONS } from './desk';
 import { operations } from './operations';
 import type { School } from './school';
 import { holdNextLesson, openSchool } from './school/readyMade';
 
 const CSRF_TOKEN = '/live/csrfToken/getCsrfToken';
+/** Bytes. */
+const LARGEST_FORM = 64 * 1024 * 1024;
 /** Milliseconds. */
 const LOOK_FOR_NEXT_LESSON = 30_000;
 
@@ -42,9 +46,8 @@ export function classroomServer(context: ServiceContext, school: School): Fastif
     if (needsCsrfToken && !hasCsrfToken(request, userId)) {
       return reply.code(403).send(answerOf(RESULT_CODE.NOT_ALLOWED, 'The anti-forgery token is missing or wrong'));
     }
-    const fields = { ...Object(request.body), ...Object(request.query), ...Object(request.params) };
     try {
-      const call = new Call(context, school, userId, fields);
+      const call = new Call(context, school, userId, request);
       return reply.send({ ...answerOf(RESULT_CODE.OK, 'success'), ...(await operation(call)) });
     } catch (error) {
       if (!(error instanceof Refusal)) throw error;
@@ -65,6 +68,11 @@ export function classroomServer(context: ServiceContext, school: School): Fastif
       else next(null);
     });
 
+    acceptFileForms(app, LARGEST_FORM);
+
+    for (const [name, icon] of Object.entries(APP_ICONS)) {
+      app.get(`/icons/${name}.svg`, (_request, reply) => reply.type('image/svg+xml').send(icon));
+    }
     app.post(CSRF_TOKEN, answer(({ userId }) => ({ csrfToken: csrfTokenOf(userId) }), false));
     for (const [name, operation] of Object.entries(operations)) {
       const [method, url] = name.split(' ') as [string, string];

@@ -1,10 +1,21 @@
 import { LESSON_STATUS, RESULT_CODE, type SectionEntry } from '@/classroom/common/records';
 import { Refusal } from '../refusal';
+import { applicationOperations } from './application';
 import type { Call, Operations } from './call';
 import { describeCourse, describeEntry, describeLesson } from './describe';
-import { statusOf, type Course } from './school';
+import { statusOf, TRIAL, type Course, type Lesson } from './school';
 
 const SCHOOL = '/edu/edge/ecocs/v1';
+
+/** Minutes before its start from which a lesson can be entered. */
+export const EARLY_ENTRY = 10;
+
+/** In a lesson of somebody on trial there is room for a few only. */
+function hasRoom({ school, userId }: Call, { creatorId }: Course, lesson: Lesson): boolean {
+  if (creatorId === userId || school.tutors.get(creatorId).trialStatus !== 1) return true;
+  const people = school.lessons.attendees(lesson.id);
+  return people.length < TRIAL.numberLimit || people.includes(userId);
+}
 
 function goIn(call: Call, isWelcome: (course: Course) => boolean): SectionEntry {
   const lesson = call.lesson('sectionId');
@@ -12,11 +23,16 @@ function goIn(call: Call, isWelcome: (course: Course) => boolean): SectionEntry 
   if (statusOf(lesson) === LESSON_STATUS.ENDED || !isWelcome(course)) {
     throw new Refusal(RESULT_CODE.NOT_ALLOWED, 'The lesson is over or not for this user');
   }
+  if (!hasRoom(call, course, lesson)) throw new Refusal(RESULT_CODE.LESSON_FULL, 'The lesson is full');
   call.school.lessons.attend(lesson.id, call.userId);
   return describeEntry(course, lesson);
 }
 
 export const operations: Operations = {
+  ...applicationOperations,
+
+  [`POST ${SCHOOL}/common/config/`]: () => ({ earlyEnterMaxTime: EARLY_ENTRY, orgSwitch: 0 }),
+
   [`GET ${SCHOOL}/teacher`]: ({ school, userId }) => ({ ...school.tutors.get(userId), organizations: [] }),
 
   [`GET ${SCHOOL}/series/:id`](call) {

@@ -25,8 +25,9 @@ const methods: Record<string, Method> = {
   },
 };
 
-/** One address for all methods; a form's field `method` names the one that is meant. */
-export function clientApi(context: ServiceContext): FastifyPluginCallback {
+/** One address for all methods; a form's field `method` names the one that is meant. Other servers bring some of them. */
+export function clientApi(context: ServiceContext, others: Record<string, Method>): FastifyPluginCallback {
+  const known = { ...methods, ...others };
   return (app, _options, done) => {
     app.addContentTypeParser(
       'application/x-www-form-urlencoded',
@@ -39,8 +40,8 @@ export function clientApi(context: ServiceContext): FastifyPluginCallback {
       try {
         const call = new Call(context, body);
         const name = call.text('method');
-        if (!Object.hasOwn(methods, name)) throw wrongRequest('method unknown');
-        return { rtnCode: RESULT.ok, rtnDesc: 'success', ...(await methods[name]!(call)) };
+        if (!Object.hasOwn(known, name)) throw wrongRequest('method unknown');
+        return { rtnCode: RESULT.ok, rtnDesc: 'success', ...(await known[name]!(call)) };
       } catch (error) {
         if (!(error instanceof Refusal)) throw error;
         return { rtnCode: error.code, rtnDesc: error.message };

@@ -65,6 +65,35 @@ const DOCUMENTS = {
       ],
     },
   },
+  tutorAgreement: {
+    en: {
+      title: 'Orvane Online Classroom Agreement',
+      sections: [
+        ['', 'You are about to teach with Orvane’s local service, to people who use it on this computer.'],
+        ['What you can expect', 'You can make classes, plan courses and teach live lessons. On trial, the number of people in a lesson and the days are limited.'],
+        ['What we ask of you', 'Teach only what you know, be there when your lesson begins, and protect whoever learns from you.'],
+        ['Your documents', 'Pictures of your ID card and certificates are checked and not kept.'],
+      ],
+    },
+    zh: {
+      title: 'Orvane 在线课堂协议',
+      sections: [
+        ['', '您即将通过 Orvane 的本地服务，为在这台电脑上使用它的人授课。'],
+        ['您可以期待什么', '您可以创建班级、安排课程并进行直播授课。试用期间，课堂人数和天数有限制。'],
+        ['我们对您的请求', '只教授您了解的内容，准时上课，并保护向您学习的人。'],
+        ['您的证件', '身份证和证书的图片仅用于核验，不会保存。'],
+      ],
+    },
+    ar: {
+      title: 'اتفاقية الفصل الدراسي عبر الإنترنت من Orvane',
+      sections: [
+        ['', 'أنت على وشك التدريس عبر خدمة Orvane المحلية لمن يستخدمونها على هذا الكمبيوتر.'],
+        ['ما يمكنك توقعه', 'يمكنك إنشاء الصفوف وتخطيط الدورات وتقديم دروس مباشرة. وخلال الفترة التجريبية يكون عدد الأشخاص في الدرس وعدد الأيام محدودًا.'],
+        ['ما نطلبه منك', 'درّس ما تعرفه فقط، واحضر عند بدء درسك، واحمِ من يتعلمون منك.'],
+        ['مستنداتك', 'تُفحص صور بطاقة هويتك وشهاداتك ولا يُحتفظ بها.'],
+      ],
+    },
+  },
   centre: {
     en: {
       title: 'Account centre',

@@ -7,6 +7,7 @@ import { feedbackPage } from './feedback';
 const PAGES = {
   '/agreement/user': 'userAgreement',
   '/agreement/privacy': 'privacyStatement',
+  '/agreement/tutor': 'tutorAgreement',
   '/introduction': 'introduction',
 } as const;
 

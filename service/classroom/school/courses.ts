@@ -34,6 +34,18 @@ export class Courses {
     return this.#database.prepare<[string], Course>(`SELECT ${COLUMNS} FROM course WHERE id = ?`).get(id);
   }
 
+  /** Those that the user teaches or attends; open ones once they have been in a lesson. */
+  of(userId: string): Course[] {
+    return this.#database
+      .prepare<{ userId: string }, Course>(
+        `SELECT ${COLUMNS} FROM course WHERE creator_id = @userId
+         OR class_id IN (SELECT class.id FROM class JOIN member USING (group_id) WHERE user_id = @userId AND gone = 0)
+         OR class_id IS NULL AND id IN
+           (SELECT course_id FROM lesson JOIN attendance ON lesson_id = lesson.id WHERE user_id = @userId)`,
+      )
+      .all({ userId });
+  }
+
   /** The one that is there from the first start on, unless its tutor has deleted it. */
   readyMade(): Course | undefined {
     return this.#database.prepare<[], Course>(`SELECT ${COLUMNS} FROM course WHERE ready_made = 1`).get();

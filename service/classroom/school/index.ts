@@ -7,7 +7,7 @@ import { Tutors } from './tutors';
 
 export type { Course } from './courses';
 export { statusOf, type Lesson } from './lessons';
-export { APPROVED } from './tutors';
+export { APPROVED, isUnderReview, TRIAL } from './tutors';
 
 /** Who teaches whom what, and when. Who may do what is for the servers to check. */
 export class School {

@@ -1,7 +1,8 @@
 /**
  * Ids are digits in text; times are milliseconds since 1970. A class is its chat group: name, members and creator are
  * the group's own. A course without a class is open to everybody. `attendance` holds whoever has been in a lesson, its
- * tutor too; `sign_in` the times at which a tutor asked who is there.
+ * tutor too; `sign_in` the times at which a tutor asked who is there. `application` says since when a tutor's trial or the
+ * review of their application goes on, `verified_person` who has proved their identity.
  */
 export const SCHEMA = `
 CREATE TABLE IF NOT EXISTS tutor (
@@ -9,6 +10,15 @@ CREATE TABLE IF NOT EXISTS tutor (
   approve_status INTEGER NOT NULL,
   trial_status INTEGER NOT NULL,
   enable_status INTEGER NOT NULL
+) WITHOUT ROWID;
+
+CREATE TABLE IF NOT EXISTS application (
+  user_id TEXT PRIMARY KEY REFERENCES account,
+  sent_at INTEGER NOT NULL
+) WITHOUT ROWID;
+
+CREATE TABLE IF NOT EXISTS verified_person (
+  user_id TEXT PRIMARY KEY REFERENCES account
 ) WITHOUT ROWID;
 
 CREATE TABLE IF NOT EXISTS class (

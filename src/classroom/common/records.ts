@@ -19,9 +19,14 @@ export const RESULT_CODE = {
   NOT_ALLOWED: -65533,
   LESSON_GONE: 1076105224,
   COURSE_GONE: 1076105991,
+  /** Whoever teaches it is on trial, and no more people may come. */
+  LESSON_FULL: 1076105990,
   /** Whoever wants to teach must complete their application first. */
   NOT_APPROVED: 1076166408,
 } as const;
+
+/** The agreement that tutors sign, by its number. */
+export const TUTOR_AGREEMENT = 312;
 
 /** Whether somebody may teach. */
 export interface TeacherStatus {

@@ -1,18 +1,9 @@
 import { open } from 'node:fs/promises';
 import { pipeline } from 'node:stream/promises';
+import { pictureType } from '@/common/pictureType';
 import type { RequestHandler } from '@/platform/runtime/main';
 import { LEAST_PICTURE } from '../common/pictures';
 import type { FileAccess } from './fileAccess';
-
-/** How files of each kind begin. */
-const KINDS: readonly (readonly [type: string, start: string])[] = [
-  ['image/jpeg', '\xff\xd8\xff'],
-  ['image/png', '\x89PNG'],
-  ['image/gif', 'GIF8'],
-  ['image/bmp', 'BM'],
-  ['image/tiff', 'II*\0'],
-  ['image/tiff', 'MM\0*'],
-];
 
 /** Gives pages the pictures of messages, by their paths. Whatever is no picture isn't there for them. */
 export function pictureHandler(access: FileAccess): RequestHandler {
@@ -23,8 +14,7 @@ export function pictureHandler(access: FileAccess): RequestHandler {
     try {
       const { size } = await file.stat();
       const { buffer } = await file.read(Buffer.alloc(4), 0, 4, 0);
-      const start = buffer.toString('latin1');
-      const type = KINDS.find(([, beginning]) => start.startsWith(beginning))?.[0];
+      const type = pictureType(buffer);
       if (!type || size < LEAST_PICTURE) return none();
       response.writeHead(200, { 'content-type': type, 'content-length': size, 'cache-control': 'no-store' });
       await pipeline(file.createReadStream({ start: 0, autoClose: false }), response);
