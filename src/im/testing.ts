@@ -23,7 +23,6 @@ import { snsServer } from '../../service/sns';
 import type { MessageDatabase } from './common/database';
 import { registerMessageDatabase } from './main/database';
 import { sourceThread } from './main/database/sourceThread';
-import type { IMSDK } from './renderer/connection/IMSDK';
 import { messageDatabase } from './renderer/database';
 import type { Session } from './renderer/session';
 import { createSocialNetwork } from './renderer/people';
@@ -113,7 +112,8 @@ export async function socialWorld() {
     account.setAccountInfo({ accessToken, userInfo: { userId: id } });
   }
 
-  async function signIn(person: Account): Promise<void> {
+  /** `parts`: what the session sends messages and files with, where something does. */
+  async function signIn(person: Account, parts: Partial<Session> = {}): Promise<void> {
     renewSession(person);
     root.updateUserInfo({
       userId: person.id,
@@ -122,17 +122,16 @@ export async function socialWorld() {
       siteId: person.site,
     });
     await database.init(person.id);
-    const im = {} as IMSDK; // Nothing here sends messages.
     await store.begin({
       userId: person.id,
       database,
-      im,
+      im: {} as Session['im'],
       social,
       over: new AbortController().signal,
-      // Nor files.
       files: {} as Session['files'],
       transfers: {} as Session['transfers'],
       getMCode: async () => '',
+      ...parts,
     });
   }
 

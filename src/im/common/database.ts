@@ -17,6 +17,13 @@ export type MessageInsert = Given<typeof MESSAGE> & { userId: Id };
 export type ConversationInsert = Given<typeof CONVERSATION> & { userId: Id };
 export type GroupNotifyInsert = Given<typeof GROUP_NOTIFY>;
 
+type StoredMessageColumn =
+  | (typeof MESSAGE_COLUMNS)[number]
+  | 'media_remark'
+  | 'mts_download_status'
+  | 'media_url'
+  | 'media_thumbnail';
+
 /** A message of an open chat, with every digit of its `seq`. */
 export type PageRow = Pick<MessageRow, Exclude<(typeof PAGE_COLUMNS)[number], '_id' | 'seq'>> & {
   _id: number;
@@ -94,9 +101,9 @@ export interface DbDelete {
 
 /** Every query gives a list of rows, also where one row is asked for. Drafts are no messages here. */
 export interface DbQuery {
-  queryMessage(msgId: Id): Rows<'t_message', (typeof MESSAGE_COLUMNS)[number] | 'media_remark' | 'mts_download_status'>;
+  queryMessage(msgId: Id): Rows<'t_message', StoredMessageColumn>;
   /** The same for many messages at once. */
-  queryMessagesByIds(msgIds: Id[]): Rows<'t_message', (typeof MESSAGE_COLUMNS)[number] | 'media_remark' | 'mts_download_status'>;
+  queryMessagesByIds(msgIds: Id[]): Rows<'t_message', StoredMessageColumn>;
   /** Pages count from 1. Without a conversation the page is one of all messages. */
   queryMessagePage(
     page: number,

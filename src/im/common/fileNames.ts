@@ -16,6 +16,9 @@ export function checkFileName(name: string | undefined): string {
   return FORBIDDEN.test(name.slice(0, Math.max(dot, 0))) ? `${Date.now()}.tmp` : name;
 }
 
+/** A name of this machine's as others may have it: what their systems forbid is replaced. */
+export const sendableName = (name: string): string => name.replaceAll(new RegExp(FORBIDDEN, 'g'), '_');
+
 export function isRefusedName(name: string): boolean {
   return name === NOT_SUPPORTED || name.endsWith('.tmp');
 }

@@ -10,7 +10,7 @@ import { idList, select, type Statements } from './statements';
 /** Milliseconds after which a version counts no more. */
 export const STALE_AFTER = 30 * 24 * 60 * 60 * 1000;
 
-const MESSAGE = `SELECT ${MESSAGE_COLUMNS.join(', ')}, media_remark, mts_download_status FROM t_message`;
+const MESSAGE = `SELECT ${MESSAGE_COLUMNS.join(', ')}, media_remark, mts_download_status, media_url, media_thumbnail FROM t_message`;
 const PAGE_LIST = PAGE_COLUMNS.map((column) => (column === 'seq' ? 'CAST(seq AS TEXT) AS seq' : column));
 const PAGE = `SELECT ${PAGE_LIST.join(', ')} FROM t_message`;
 

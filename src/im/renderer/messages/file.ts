@@ -19,8 +19,5 @@ export const file: MessageKind = {
   },
   preview: () => `[${i18n.t('IM_MODULE.OV_File_File')}]`,
   sendAgain: (message, { sendFileAgain }) => sendFileAgain(message),
-  async takeBack({ msg_content: path, mts_download_status: state }, { files }) {
-    // Only then is the content a path of this machine; otherwise the sender wrote it.
-    if (path && state === MTS_DOWNLOAD_STATUS.ON_DISK) await files.remove(path).catch(() => undefined);
-  },
+  takeBack: (message, { dropFile }) => dropFile(message),
 };

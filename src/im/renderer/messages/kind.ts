@@ -15,7 +15,17 @@ export type Content = Omit<Partial<MessageInsert>, 'userId' | 'msgId' | 'msgCont
 /** A conversation with its last message. */
 export type Last = Pick<ConversationRecord, 'chatType' | 'userName' | 'lastMessage' | 'msgTypeValue' | 'sendMsgStatus'>;
 
-export type StoredMessage = Pick<ChatMessage, 'msg_id' | 'user_id' | 'msg_content' | 'msg_content_type' | 'mts_download_status'>;
+export type StoredMessage = Pick<
+  ChatMessage,
+  | 'msg_id'
+  | 'user_id'
+  | 'sender_id'
+  | 'msg_content'
+  | 'msg_content_type'
+  | 'mts_download_status'
+  | 'media_url'
+  | 'media_thumbnail'
+>;
 
 /** All that one kind of message does in its own way, but for how it is drawn (`views.ts`). */
 export interface MessageKind {
@@ -30,5 +40,5 @@ export interface MessageKind {
   /** Sends one that has failed again. */
   sendAgain?(message: ChatMessage, means: Pick<Sending, 'resendText'> & Pick<MtService, 'sendFileAgain'>): Promise<void>;
   /** What happens to its content when it is taken back; `isHere`: by the user, on this device. */
-  takeBack?(message: StoredMessage, session: Session, isHere: boolean): Promise<unknown>;
+  takeBack?(message: StoredMessage, means: Pick<Session, 'database'> & Pick<MtService, 'dropFile'>, isHere: boolean): Promise<unknown>;
 }

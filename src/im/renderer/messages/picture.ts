@@ -15,4 +15,5 @@ export const picture: MessageKind = {
   fetch: (message, { fetchPicture }) => fetchPicture(message),
   preview: () => `[${i18n.t('IM_MODULE.OV_Message_Image')}]`,
   sendAgain: (message, { sendFileAgain }) => sendFileAgain(message),
+  takeBack: (message, { dropFile }) => dropFile(message),
 };

@@ -12,8 +12,12 @@ export interface Size {
   height: number;
 }
 
-/** In place of a picture's path. */
-export const NO_PICTURE = { FAILED: 'failed', EXPIRED: 'expire' } as const;
+/** What `msg_content` and `media_thumbnail` say in place of a picture's path. */
+export const NO_PICTURE = {
+  /** Not fetched, or not to its end: it can be tried again. */
+  FAILED: 'failed',
+  EXPIRED: 'expire',
+} as const;
 
 export const isPicture = ({ msg_content_type: type }: ChatMessage): boolean =>
   type === MSG_CONTENT_TYPE.IMAGE || type === MSG_CONTENT_TYPE.RECEIVED_IMAGE;

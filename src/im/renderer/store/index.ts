@@ -39,9 +39,9 @@ export const useImsnsStore = defineStore('imsns', () => {
   const social = socialLists();
   const connection = connectionState();
   const chats = openChat(list, session);
-  const recalls = recalling(list, chats, social, session);
   const sends = sending(list, chats, social, session);
   const files = mtService(chats, sends, session);
+  const recalls = recalling(list, chats, social, files, session);
   const tips = standingTips(list, chats, sends, root, session);
   const mentioning = mentions(session);
   const faces = groupFaces(session);

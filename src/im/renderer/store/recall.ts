@@ -5,6 +5,7 @@ import { mesBox } from '../mesBox';
 import { kindOf } from '../messages/kinds';
 import { isNoNickName } from '../people/names';
 import type { Session } from '../session';
+import type { MtService } from '../transfers/mtService';
 import { conversationRow, type ConversationList } from './conversations';
 import type { ChatMessage } from './messageWindow';
 import type { OpenChat } from './openChat';
@@ -24,7 +25,13 @@ export interface Retraction {
 type Shown = Pick<ChatMessage, 'msg_content' | 'revoke_time'> & { msgId: string };
 
 /** Taking messages back: the user's own, and what others took back. */
-export function recalling(list: ConversationList, chats: OpenChat, social: SocialLists, session: () => Session) {
+export function recalling(
+  list: ConversationList,
+  chats: OpenChat,
+  social: SocialLists,
+  files: Pick<MtService, 'dropFile'>,
+  session: () => Session,
+) {
   /** Own messages whose recall is on its way. */
   const isShowRecalling = ref<readonly string[]>([]);
   /** Milliseconds in which a message can be taken back, and then its text be written anew. */
@@ -60,7 +67,7 @@ export function recalling(list: ConversationList, chats: OpenChat, social: Socia
       const change = { lastMessage: text, lastMessageDate: time, msgTypeValue: MSG_CONTENT_TYPE.NOTIFICATION };
       await updateLastMessage(conversation.userId, { ...change, msgId: messageId });
     }
-    await kindOf(message).takeBack?.(message, session(), !by);
+    await kindOf(message).takeBack?.(message, { database, ...files }, !by);
     // Last: a recall that was cut off before this comes again, and is done again.
     await database.setRevoked({
       revokeTime: time,

@@ -5,6 +5,7 @@ import { CHAT_TYPE, MSG_CONTENT_TYPE, MTS_DOWNLOAD_STATUS } from '../../common/m
 import { LEAST_PICTURE, pictureAddress } from '../../common/pictures';
 import { MTS_CODE, type Download, type DownloadAnswer } from '../../common/transfers';
 import { SignedOut } from '../database';
+import type { StoredMessage } from '../messages/kind';
 import { isPath, NO_PICTURE } from '../messages/pictureLook';
 import type { Session } from '../session';
 import type { ChatMessage } from '../store/messageWindow';
@@ -23,7 +24,7 @@ const PICTURES_AT_ONCE = 3;
 export function downloads(ongoing: Ongoing, chats: OpenChat, session: () => Session) {
   const turns = new Turns(PICTURES_AT_ONCE);
 
-  const isOwn = ({ sender_id }: ChatMessage) => sender_id === session().userId;
+  const isOwn = ({ sender_id }: Pick<ChatMessage, 'sender_id'>) => sender_id === session().userId;
 
   function fetch(current: Session, message: ChatMessage, request: Pick<Download, 'to' | 'op'>): Promise<DownloadAnswer> {
     const id = message.msg_id!;
@@ -37,19 +38,21 @@ export function downloads(ongoing: Ongoing, chats: OpenChat, session: () => Sess
     return ongoing.carry(current, id, async () => {
       const [answer] = await current.transfers.download({ id, mcode: await current.getMCode(), ...source, ...request });
       // It came in the same moment.
-      if (ongoing.isCancelled(id)) await current.files.remove(answer.path).catch(() => undefined);
+      if (ongoing.isCancelled(id)) await removeFiles(current, [answer.path]);
       return answer;
     });
   }
 
   async function setState({ database }: Session, id: string, state: number): Promise<void> {
-    await database.setDownloadStatus(state, id);
     chats.changeMessage(id, { mts_download_status: state });
+    await database.setDownloadStatus(state, id);
   }
 
+  /** What was taken back says so, and goes on saying it. */
   async function setContent({ database }: Session, id: string, content: string): Promise<void> {
-    await database.setMessageContent(content, id);
+    if (ongoing.isCancelled(id)) return;
     chats.changeMessage(id, { msg_content: content });
+    await database.setMessageContent(content, id);
   }
 
   async function downloadFile(message: ChatMessage, place?: string): Promise<void> {
@@ -87,7 +90,7 @@ export function downloads(ongoing: Ongoing, chats: OpenChat, session: () => Sess
       if (res !== MTS_CODE.OK) return res === MTS_CODE.EXPIRED ? NO_PICTURE.EXPIRED : NO_PICTURE.FAILED;
       return size < LEAST_PICTURE ? '' : path;
     } catch (error) {
-      if (error instanceof SignedOut) throw error;
+      if (error instanceof SignedOut || error instanceof Cancelled) throw error;
       log.error(`${message.msg_id} could not be fetched:`, error);
       return NO_PICTURE.FAILED;
     }
@@ -97,28 +100,35 @@ export function downloads(ongoing: Ongoing, chats: OpenChat, session: () => Sess
     const current = session();
     const id = message.msg_id!;
     const name = message.media_remark ?? '';
+    const to = { folder: message.msg_file_key ? MESSAGING_FOLDERS.ORIGINAL_PICTURES : MESSAGING_FOLDERS.PICTURES, name };
     try {
-      const path = await fetchPath(
-        current,
-        message,
-        message.msg_file_key
-          ? { to: { folder: MESSAGING_FOLDERS.ORIGINAL_PICTURES, name } }
-          : { to: { folder: MESSAGING_FOLDERS.PICTURES, name }, op: 'ps' },
-      );
+      const path = await fetchPath(current, message, { to, op: message.msg_file_key ? undefined : 'ps' });
+      // Before the picture itself: chats needn't draw it.
+      const small = isPath(path) ? await shrink(current, name, path) : undefined;
+      if (ongoing.isCancelled(id)) {
+        await removeFiles(current, [path, small]);
+        return;
+      }
+      if (small) {
+        chats.changeMessage(id, { media_url: small });
+        await current.database.setMediaUrl(small, id);
+      }
       await setContent(current, id, path);
-      if (isPath(path)) await shrink(current, id, name, path);
+    } catch (error) {
+      if (!(error instanceof Cancelled)) throw error;
     } finally {
       ongoing.end(id);
     }
   }
 
-  /** Chats draw a large picture in less detail. */
-  async function shrink(current: Session, id: string, name: string, path: string): Promise<void> {
-    const file = await (await window.fetch(pictureAddress(path))).blob();
-    const small = await keepSmallCopy(current, name, await readPicture(file));
-    if (!small) return;
-    await current.database.setMediaUrl(small, id);
-    chats.changeMessage(id, { media_url: small });
+  async function shrink(current: Session, name: string, path: string): Promise<string | undefined> {
+    try {
+      const file = await (await window.fetch(pictureAddress(path))).blob();
+      return await keepSmallCopy(current, name, await readPicture(file));
+    } catch {
+      // Its chat will show that it is no picture.
+      return undefined;
+    }
   }
 
   return {
@@ -163,12 +173,26 @@ export function downloads(ongoing: Ongoing, chats: OpenChat, session: () => Sess
       const path = await fetchPath(current, message, { to });
       // One that failed is tried again next time.
       if (path && path !== NO_PICTURE.FAILED) {
-        await current.database.setThumbnail(path, id!);
         chats.changeMessage(id!, { media_thumbnail: path });
+        await current.database.setThumbnail(path, id!);
       }
       return isPath(path) ? path : '';
     },
 
+    /** Takes what was received with a message from the folders. What the person has picked or saved elsewhere stays. */
+    async removeReceived(message: StoredMessage): Promise<void> {
+      const current = session();
+      const { msg_content_type: type, mts_download_status: state } = message;
+      // Otherwise the content of a file is what its sender wrote.
+      const isHere = !isOwn(message) && (type === MSG_CONTENT_TYPE.RECEIVED_IMAGE || state === MTS_DOWNLOAD_STATUS.ON_DISK);
+      await removeFiles(current, [message.media_url, ...(isHere ? [message.msg_content, message.media_thumbnail] : [])]);
+    },
+
     clearDownloads: () => turns.clear(),
   };
+}
+
+/** As far as they are messaging's own. */
+async function removeFiles({ files }: Session, paths: readonly (string | null | undefined)[]): Promise<void> {
+  await Promise.all(paths.filter(isPath).map((path) => files.remove(path).catch(() => undefined)));
 }

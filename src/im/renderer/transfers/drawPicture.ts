@@ -1,5 +1,8 @@
+import { scopedLogger } from '@/framework/common/logger';
 import { MESSAGING_FOLDERS } from '../../common/files';
 import type { Session } from '../session';
+
+const log = scopedLogger('mtService', 'imsns');
 
 /** Pixels: twice the width in which chats show the widest pictures. */
 const SMALL_WIDTH = 720;
@@ -29,8 +32,14 @@ export async function readPicture(file: Blob): Promise<ReadPicture> {
 /** Keeps the smaller copy beside a picture of that name; completes with its path, or nothing where there is none. */
 export async function keepSmallCopy({ files }: Pick<Session, 'files'>, name: string, { small }: ReadPicture): Promise<string | undefined> {
   if (!small) return undefined;
-  const [path] = await files.save(MESSAGING_FOLDERS.PICTURES, `small&${name}`, await toBase64(small));
-  return path;
+  try {
+    const [path] = await files.save(MESSAGING_FOLDERS.PICTURES, `small&${name}`, await toBase64(small));
+    return path;
+  } catch (error) {
+    // Chats show the picture itself then.
+    log.warn('There is no smaller copy:', error);
+    return undefined;
+  }
 }
 
 async function toBase64(blob: Blob): Promise<string> {

@@ -1,3 +1,6 @@
+import { i18n } from '@/langs';
+import { mesBox } from '../mesBox';
+import type { StoredMessage } from '../messages/kind';
 import type { Session } from '../session';
 import type { OpenChat } from '../store/openChat';
 import type { Sending } from '../store/sending';
@@ -12,7 +15,13 @@ import { uploads } from './uploads';
 export function mtService(chats: OpenChat, sends: Sending, session: () => Session) {
   const ongoing = new Ongoing();
   const { dropUpload, clearUploads, ...up } = uploads(ongoing, chats, sends, session);
-  const { clearDownloads, ...down } = downloads(ongoing, chats, session);
+  const { clearDownloads, removeReceived, ...down } = downloads(ongoing, chats, session);
+
+  async function cancelTransfer(id: string): Promise<void> {
+    if (await dropUpload(id)) return;
+    ongoing.cancel(id);
+    await session().transfers.cancel(id);
+  }
 
   return {
     /** By message id: what is on its way now. */
@@ -21,10 +30,15 @@ export function mtService(chats: OpenChat, sends: Sending, session: () => Sessio
     ...up,
     ...down,
 
-    async cancelTransfer(id: string): Promise<void> {
-      if (await dropUpload(id)) return;
-      ongoing.cancel(id);
-      await session().transfers.cancel(id);
+    cancelTransfer,
+
+    /** A message was taken back: its file comes no more, and what has come goes. */
+    async dropFile(message: StoredMessage): Promise<void> {
+      if (ongoing.all.has(message.msg_id!)) {
+        mesBox(i18n.t('IM_MODULE.OV_Message_Operation_failed'));
+        await cancelTransfer(message.msg_id!);
+      }
+      await removeReceived(message);
     },
 
     clearTransfers() {

@@ -1,6 +1,7 @@
 import { scopedLogger } from '@/framework/common/logger';
 import { i18n } from '@/langs';
 import { showFiles } from '@/platform/runtime/renderer';
+import { sendableName } from '../../common/fileNames';
 import { CHAT_TYPE, MSG_CONTENT_TYPE, MTS_DOWNLOAD_STATUS } from '../../common/messageValues';
 import { MTS_CODE, type UploadAnswer } from '../../common/transfers';
 import { SignedOut } from '../database';
@@ -30,7 +31,7 @@ export function uploads(ongoing: Ongoing, chats: OpenChat, sends: Sending, sessi
   const turns = new Turns(1);
 
   async function add(current: Session, chat: Chat, path: string, file: File, picture?: ReadPicture): Promise<ChatMessage> {
-    const media = { msgContent: path, mediaSize: `${file.size};${file.type}`, mediaRemark: file.name };
+    const media = { msgContent: path, mediaSize: `${file.size};${file.type}`, mediaRemark: sendableName(file.name) };
     // As which it is found should the program end before the file is there.
     const mtsDownloadStatus = MTS_DOWNLOAD_STATUS.UPLOAD_FAILED;
     if (!picture) {
@@ -42,7 +43,7 @@ export function uploads(ongoing: Ongoing, chats: OpenChat, sends: Sending, sessi
       msgContentType: MSG_CONTENT_TYPE.IMAGE,
       msgInfoType: 'image',
       picLengthWidth: `${picture.width}*${picture.height}`,
-      mediaUrl: await keepSmallCopy(current, file.name, picture),
+      mediaUrl: await keepSmallCopy(current, media.mediaRemark, picture),
       mediaThumbnail: path,
     });
   }
@@ -88,8 +89,8 @@ export function uploads(ongoing: Ongoing, chats: OpenChat, sends: Sending, sessi
   }
 
   async function fail({ database }: Session, id: string, state: number): Promise<void> {
-    await database.setDownloadStatus(state, id);
     chats.changeMessage(id, { mts_download_status: state });
+    await database.setDownloadStatus(state, id);
     await sends.ackMsg({ msgId: id, result: 0, seq: 0 });
   }
 

@@ -1,0 +1,134 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { CHAT_TYPE, MSG_CONTENT_TYPE, MTS_DOWNLOAD_STATUS as STATE, SEND_MSG_STATUS } from '../../common/messageValues';
+import type { DownloadAnswer, Upload, UploadAnswer } from '../../common/transfers';
+import { socialWorld } from '../../testing';
+import type { Chat, Session } from '../session';
+
+const { SEND_ING, SEND_FAIL } = SEND_MSG_STATUS;
+
+let world: Awaited<ReturnType<typeof socialWorld>>;
+let chat: Chat;
+/** Uploads that wait for the server's answer, in the order in which they began. */
+let uploads: (Upload & { answer(reply: Partial<UploadAnswer> | Error): void })[];
+let isEncrypted: boolean | undefined;
+const sent: { msgId: string; fileUrl: string; filekey: string }[] = [];
+const removed: string[] = [];
+const transfers = { upload: vi.fn(), download: vi.fn(), queryFileStatus: vi.fn(), cancel: vi.fn() };
+const toasts = vi.hoisted(() => [] as string[]);
+vi.mock('../mesBox', () => ({ mesBox: (text: string) => void toasts.push(text) }));
+
+const until = (check: () => unknown) => vi.waitFor(check, { timeout: 15_000, interval: 10 });
+const file = (name: string, size = 5) => new File(['x'.repeat(size)], name, { type: 'application/pdf' });
+
+/** Of the open chat: each file's name with its state and that of its message. */
+const shown = () =>
+  world.store.messageList.slice(1).map(({ media_remark, mts_download_status, send_msg_status }) => [media_remark, mts_download_status, send_msg_status]);
+
+beforeEach(async () => {
+  world = await socialWorld();
+  for (const list of [sent, removed, toasts]) list.length = 0;
+  [uploads, isEncrypted] = [[], true];
+  transfers.upload.mockImplementation(
+    (upload: Upload) =>
+      new Promise((resolve, reject) =>
+        uploads.push({ ...upload, answer: (reply) => (reply instanceof Error ? reject(reply) : resolve([{ res: 0, url: 'u', filekey: '', ...reply }])) }),
+      ),
+  );
+  transfers.cancel.mockImplementation((id: string) => uploads.find((each) => each.id === id)?.answer(new Error('cancelled')));
+  await world.signIn(world.me, {
+    im: { imIsLogined: true, sendMsg: async (message: never) => void sent.push(message), initConversation: async () => isEncrypted } as never,
+    files: { pick: async () => ['/a', '/b', '/c'], isThere: async (path: string) => [path !== '/gone'], remove: async (path: string) => void removed.push(path) } as never,
+    transfers: transfers as unknown as Session['transfers'],
+  });
+  chat = { chatType: 'chat', id: world.me.id };
+  await world.store.openConversation(chat);
+  // The line about encryption.
+  await until(() => expect(world.store.messageList).toHaveLength(1));
+});
+afterEach(async () => {
+  vi.unstubAllGlobals();
+  await world.close();
+});
+
+test('picked files go one after the other, past one that fails; what was cancelled never goes', async () => {
+  const picked = [file('a.pdf'), file('empty.pdf', 0), file('b.pdf'), file('c.exe'), file('c.pdf')];
+  await world.store.sendFiles(chat, 'file', picked);
+  expect(toasts).toEqual(["Unable to upload empty files.\nThis type of file can't be sent."]);
+  await until(() => expect(uploads).toHaveLength(1));
+  expect([...world.store.transfers.values()].map(({ way }) => way)).toEqual(['up', 'up', 'up']);
+  await world.store.cancelTransfer(world.store.messageList[3]!.msg_id!);
+  uploads[0]!.answer({ res: 301 });
+  await until(() => expect(uploads).toHaveLength(2));
+  uploads[1]!.answer({ filekey: 'key', url: 'there' });
+  await until(() => expect(sent).toEqual([expect.objectContaining({ fileUrl: 'there', filekey: 'key', appName: 'b.pdf' })]));
+  expect(shown()).toEqual([
+    ['a.pdf', STATE.UPLOAD_FAILED, SEND_FAIL],
+    ['b.pdf', STATE.ON_DISK, SEND_ING],
+    ['c.pdf', STATE.UPLOAD_CANCELLED, SEND_FAIL],
+  ]);
+  expect([toasts.at(-1), uploads.length, world.store.transfers.size]).toEqual(['Invalid file. Unable to upload.', 2, 0]);
+});
+
+test('nothing goes out while nobody knows whether its chat is encrypted', async () => {
+  isEncrypted = undefined;
+  await world.store.sendFiles({ chatType: 'groupchat', id: '5' }, 'file', [file('a.pdf')]);
+  await until(() => expect(toasts).toEqual(['System error. Unable to upload.']));
+  expect([uploads, sent]).toEqual([[], []]);
+});
+
+test('a group’s plain picture goes out once it has passed its review', async () => {
+  vi.stubGlobal('createImageBitmap', async () => ({ width: 400, height: 300, close: () => undefined }));
+  isEncrypted = false;
+  const group: Chat = { chatType: 'groupchat', id: '5' };
+  const asked: Record<string, number> = {};
+  transfers.queryFileStatus.mockImplementation(async ({ mid }: { mid: string }) => {
+    asked[mid] = (asked[mid] ?? 0) + 1;
+    if (mid === 'refused') return [117];
+    return [asked[mid] === 1 ? 116 : 0];
+  });
+  for (const mid of ['refused', 'passed']) {
+    await world.store.sendFiles(group, 'picture', [file('a.png')]);
+    await until(() => expect(uploads.at(-1)?.isEncrypted).toBe(false));
+    uploads.pop()!.answer({ mid, url: mid });
+  }
+  await until(() => expect(sent).toEqual([expect.objectContaining({ fileUrl: 'passed', lengthWidth: '400*300' })]));
+  expect(asked).toEqual({ refused: 1, passed: 2 });
+});
+
+async function receive(message: { msgContentType: number; msgContent: string }) {
+  const row = { senderId: '9', userId: chat.id, msgId: crypto.randomUUID(), chatType: CHAT_TYPE.SINGLE, msgStatus: 2, mediaRemark: 'a.pdf', picMtsUrl: 'u' };
+  await world.database.insertMessages([{ ...row, ...message, mtsDownloadStatus: STATE.NOT_DOWNLOADED }]);
+  await world.store.openConversation(chat);
+  return world.store.messageList.at(-1)!;
+}
+
+test.each([
+  [{ res: 202, path: '', size: 0 }, STATE.EXPIRED, 'content', 'Content has expired.'],
+  [{ res: 403, path: '', size: 0 }, STATE.DOWNLOAD_FAILED, 'content', 'System error. Unable to download.'],
+  [new Error('ENOSPC'), STATE.DOWNLOAD_FAILED, 'content', 'System error. Unable to download.'],
+  [{ res: 0, path: '/there/a.pdf', size: 5 }, STATE.ON_DISK, '/there/a.pdf', undefined],
+] satisfies [DownloadAnswer | Error, ...unknown[]][])('a download that ends with %o', async (answer, state, content, toast) => {
+  transfers.download.mockImplementation(async () => {
+    if (answer instanceof Error) throw answer;
+    return [answer];
+  });
+  const message = await receive({ msgContentType: MSG_CONTENT_TYPE.FILE, msgContent: 'content' });
+  await world.store.downloadFile(message);
+  const [stored] = await world.database.queryMessage(message.msg_id!);
+  for (const { mts_download_status, msg_content } of [message, stored!]) expect([mts_download_status, msg_content]).toEqual([state, content]);
+  expect(toasts).toEqual(toast ? [toast] : []);
+});
+
+test('a picture that is taken back while it comes leaves nothing', async () => {
+  let arrive!: (reply: [DownloadAnswer]) => void;
+  transfers.download.mockReturnValue(new Promise((resolve) => (arrive = resolve)));
+  const message = await receive({ msgContentType: MSG_CONTENT_TYPE.RECEIVED_IMAGE, msgContent: 'failed' });
+  world.store.fetchPicture(message);
+  await until(() => expect(transfers.download).toHaveBeenCalled());
+  await world.store.catchRecall({ msgId: message.msg_id!, userId: '9', conversationId: chat.id, time: Date.now() });
+  arrive([{ res: 0, path: '/there/a.png', size: 5000 }]);
+  await until(() => expect(world.store.transfers.size).toBe(0));
+  const [stored] = await world.database.queryMessage(message.msg_id!);
+  expect([stored!.msg_content, message.msg_content]).toEqual(Array(2).fill(expect.stringContaining('recalled a message')));
+  expect(removed).toEqual(['/there/a.png']);
+});
