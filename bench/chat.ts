@@ -2,11 +2,11 @@ import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as delay } from 'node:timers/promises';
-import type { Page } from 'puppeteer-core';
 import { startService } from '../service';
 import { SharedRecord } from '../service/record';
 import { Client } from '../test/support/client';
 import { enter } from '../test/support/signIn';
+import { heapOf } from './imsnsPage';
 import { openBare, openMessages } from './messageFile';
 import { median, type Print } from './report';
 import { longestTask } from './tasks';
@@ -114,14 +114,6 @@ async function makeHistory(folder: string, userId: string): Promise<void> {
       SELECT ${peer('i')}, 'last' || i, 'See you tomorrow!', ${Date.now()} - i * 60000, 1, 1, i % 3 FROM n;
     COMMIT`);
   bare.close();
-}
-
-async function heapOf(page: Page): Promise<number> {
-  const session = await page.createCDPSession();
-  await session.send('HeapProfiler.collectGarbage');
-  const { usedSize } = await session.send('Runtime.getHeapUsage');
-  await session.detach();
-  return usedSize;
 }
 
 // What follows runs in the page.

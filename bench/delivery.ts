@@ -9,6 +9,7 @@ import type { ImsnsStore } from '@/im/renderer/store';
 import { startService } from '../service';
 import { Client } from '../test/support/client';
 import { enter } from '../test/support/signIn';
+import { inPage, isConnected } from './imsnsPage';
 import { compare, median, type Print } from './report';
 
 const ROUNDS = 200;
@@ -50,20 +51,6 @@ export async function run(print: Print): Promise<void> {
     await service.close();
     await rm(folder, { recursive: true, force: true, maxRetries: 10, retryDelay: 100 });
   }
-}
-
-/** Runs in the page, with the store that its views use. */
-function inPage<Args extends unknown[], Result>(
-  page: Page,
-  work: (store: ImsnsStore, ...args: Args) => Result,
-  ...args: Args
-): Promise<Awaited<Result>> {
-  const store = "document.querySelector('#app').__vue_app__.config.globalProperties.$pinia._s.get('imsns')";
-  return page.evaluate(`(${work})(${[store, ...args.map((arg) => JSON.stringify(arg))]})`) as Promise<Awaited<Result>>;
-}
-
-async function isConnected(store: ImsnsStore): Promise<void> {
-  while (!store.imLoginFlag || !store.contactList.length) await new Promise((resolve) => setTimeout(resolve, 50));
 }
 
 function send(store: ImsnsStore, id: string, text: string): number {

@@ -145,3 +145,19 @@ test('a transfer that breaks off says so, leaves nothing, and can be tried again
   await until(async () => expect(await files(omarAgain)).toHaveLength(3));
   await until(async () => expect(await readdir(received)).toHaveLength(1));
 });
+
+test('a photo that could not be fetched comes with a click; one that has expired says so', async () => {
+  const [lena, omar] = await Promise.all([startWith('lena'), startWith('omar')]);
+  await openChat(lena, 'Omar Fields');
+  await openChat(omar, 'Lena Brook');
+  world.service.control.fault({ path: '/mts/files', refuse: true, times: 2 });
+  await pick(lena, 'picture', await photo(lena, 'lake.jpg', 800, 600, 'teal'));
+  await pick(lena, 'picture', await photo(lena, 'tree.jpg', 800, 600, 'green'));
+  await until(async () => expect(await omar.main.$$('.picture-message.is-missing')).toHaveLength(2));
+  await omar.click('button', 'Click to retry');
+  await until(async () => expect(await pictures(omar)).toEqual(['144x108']));
+  await world.service.control.mts.expireFiles();
+  await omar.click('button', 'Click to retry');
+  await (await omar.see('button', 'Image expired or no longer exists.')).press('Enter');
+  await omar.main.waitForSelector('text/Image expired or no longer exists.');
+});

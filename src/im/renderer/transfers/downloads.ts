@@ -102,9 +102,8 @@ export function downloads(ongoing: Ongoing, chats: OpenChat, session: () => Sess
     const name = message.media_remark ?? '';
     const to = { folder: message.msg_file_key ? MESSAGING_FOLDERS.ORIGINAL_PICTURES : MESSAGING_FOLDERS.PICTURES, name };
     try {
-      const path = await fetchPath(current, message, { to, op: message.msg_file_key ? undefined : 'ps' });
-      // Before the picture itself: chats needn't draw it.
-      const small = isPath(path) ? await shrink(current, name, path) : undefined;
+      const fetched = await fetchPath(current, message, { to, op: message.msg_file_key ? undefined : 'ps' });
+      const { path, small } = isPath(fetched) ? await check(current, name, fetched) : { path: fetched };
       if (ongoing.isCancelled(id)) {
         await removeFiles(current, [path, small]);
         return;
@@ -121,13 +120,15 @@ export function downloads(ongoing: Ongoing, chats: OpenChat, session: () => Sess
     }
   }
 
-  async function shrink(current: Session, name: string, path: string): Promise<string | undefined> {
+  /** Chats draw the smaller copy. What can't be drawn, they never get to see. */
+  async function check(current: Session, name: string, path: string): Promise<{ path: string; small?: string }> {
+    const file = await (await window.fetch(pictureAddress(path))).blob();
     try {
-      const file = await (await window.fetch(pictureAddress(path))).blob();
-      return await keepSmallCopy(current, name, await readPicture(file));
-    } catch {
-      // Its chat will show that it is no picture.
-      return undefined;
+      return { path, small: await keepSmallCopy(current, name, await readPicture(file)) };
+    } catch (error) {
+      log.warn('A received picture can not be shown:', error);
+      await removeFiles(current, [path]);
+      return { path: '' };
     }
   }
 

@@ -4,6 +4,8 @@ import type { Session } from '../session';
 
 const log = scopedLogger('mtService', 'imsns');
 
+/** More than any camera makes. A small file can claim so many that drawing it ends the window. */
+const MOST_PIXELS = 120_000_000;
 /** Pixels: twice the width in which chats show the widest pictures. */
 const SMALL_WIDTH = 720;
 const QUALITY = 0.4;
@@ -15,8 +17,9 @@ export interface ReadPicture {
   small?: Blob;
 }
 
-/** Fails for what is no picture. */
+/** Fails for what is no picture, and for one that can't be drawn. */
 export async function readPicture(file: Blob): Promise<ReadPicture> {
+  await checkSize(file);
   const picture = await createImageBitmap(file);
   try {
     const { width, height } = picture;
@@ -26,6 +29,21 @@ export async function readPicture(file: Blob): Promise<ReadPicture> {
     return { width, height, small: await canvas.convertToBlob({ type: file.type, quality: QUALITY }) };
   } finally {
     picture.close();
+  }
+}
+
+/** Reads no more of it than its size. */
+async function checkSize(file: Blob): Promise<void> {
+  const image = new Image();
+  image.src = URL.createObjectURL(file);
+  try {
+    await new Promise((resolve, reject) => {
+      image.onload = resolve;
+      image.onerror = () => reject(new Error('This is no picture'));
+    });
+    if (image.naturalWidth * image.naturalHeight > MOST_PIXELS) throw new Error('The picture is too large');
+  } finally {
+    URL.revokeObjectURL(image.src);
   }
 }
 

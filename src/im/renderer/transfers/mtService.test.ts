@@ -77,6 +77,7 @@ test('nothing goes out while nobody knows whether its chat is encrypted', async 
 });
 
 test('a group’s plain picture goes out once it has passed its review', async () => {
+  vi.stubGlobal('Image', class { set onload(loaded: () => void) { setTimeout(loaded); } });
   vi.stubGlobal('createImageBitmap', async () => ({ width: 400, height: 300, close: () => undefined }));
   isEncrypted = false;
   const group: Chat = { chatType: 'groupchat', id: '5' };

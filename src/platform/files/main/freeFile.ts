@@ -2,17 +2,27 @@ import { constants } from 'node:fs';
 import { copyFile, type FileHandle, open, rename, rm } from 'node:fs/promises';
 import { join, parse } from 'node:path';
 
+/** Bytes of a name; elsewhere they may be longer than here. */
+const LONGEST = 240;
+
 /** Creates a file under the name, or a numbered one where it is taken: `a.png`, else `a(1).png`, `a(2).png` … */
 export async function createFile(folder: string, name: string): Promise<{ path: string; handle: FileHandle }> {
-  const { name: base, ext } = parse(name);
+  const { name: whole, ext } = parse(name);
+  const base = shortened(whole, LONGEST - Buffer.byteLength(ext));
   for (let number = 0; ; number++) {
-    const path = join(folder, number ? `${base}(${number})${ext}` : name);
+    const path = join(folder, number ? `${base}(${number})${ext}` : base + ext);
     try {
       return { path, handle: await open(path, constants.O_CREAT | constants.O_EXCL | constants.O_WRONLY) };
     } catch (error) {
       if ((error as NodeJS.ErrnoException).code !== 'EEXIST') throw error;
     }
   }
+}
+
+function shortened(text: string, length: number): string {
+  const characters = [...text];
+  while (Buffer.byteLength(characters.join('')) > length) characters.pop();
+  return characters.join('');
 }
 
 /** Gives a file from elsewhere such a name in the folder. Completes with its path. */

@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto';
+import { rmSync } from 'node:fs';
 import { mkdir, readFile, rm } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { basename, join } from 'node:path';
@@ -41,6 +42,8 @@ export class Downloads {
     private readonly browser: Session,
     private readonly options: DownloadOptions,
   ) {
+    // What an earlier run has left is of no use.
+    rmSync(options.folder, { recursive: true, force: true });
     browser.on('Browser.downloadWillBegin', (download) => this.#begin(download));
     browser.on('Browser.downloadProgress', (progress) => this.#progress(progress));
     this.#saveUnasked();
