@@ -41,7 +41,6 @@ const start: MainModule = (app) => {
     places = placesOn(given);
     if (isOpen) {
       viewer?.limitSize(places.limits);
-      viewer?.setBounds(places.large);
       viewer?.page.send(IMAGE_VIEWER_RELAYS.PICTURES, pictures);
       return;
     }
@@ -59,7 +58,12 @@ const start: MainModule = (app) => {
       },
     });
   });
-  messages.on(IMAGE_VIEWER_MAIN_EVENTS.SHOW, ({ window }) => window.show());
+  messages.on(IMAGE_VIEWER_MAIN_EVENTS.SHOW, ({ window }) => {
+    // The desktop brings a hidden window back to where it was.
+    if (window.isMinimised) window.once('restore', () => window.setBounds(places.large));
+    else window.setBounds(places.large);
+    window.show();
+  });
   // The close button keeps the page for the next pictures.
   messages.on(MAIN_EVENTS.CLOSE, ({ window }) => window.hide(), { from: [WINDOW_KIND.IMAGE_VIEWER] });
   messages.on(IMAGE_VIEWER_MAIN_EVENTS.ENLARGE, ({ window }) => window.setBounds(places.large));
