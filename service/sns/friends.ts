@@ -1,6 +1,7 @@
 import { hasRefusedWords } from '../clientApi/nickname';
 import type { Account } from '../record';
 import { PAGE_SIZE } from '../record/page';
+import { siteOf } from '../record/sites';
 import { Refusal } from '../refusal';
 import { toId, wrongRequest, type Call, type Operation } from './call';
 import { RESULT } from './codes';
@@ -97,10 +98,13 @@ export function friendOperations(requests: FriendRequests): Record<string, Opera
     getFrdNotifyList(call) {
       const { account, context } = call;
       const since = call.number('lastUpdateTime');
+      const country = call.text('frdrCY');
       const changed = requests.list(account.id, since, PAGE_SIZE);
-      const frdAddNotifyList = changed.map(({ senderId, receiverId, note, time, state, deleted }) => {
+      const frdAddNotifyList = changed.flatMap(({ senderId, receiverId, note, time, state, deleted }) => {
         const isSender = senderId === account.id;
         const friend = context.record.accounts.get(isSender ? receiverId : senderId)!;
+        // Each site's server knows of its own people.
+        if (country && friend.site !== siteOf(country)) return [];
         const { userID: frdUID, imageURL: frdImageURL, nickName: frdNickName } = publicInfo(call, friend);
         return {
           frdUID,

@@ -50,13 +50,14 @@ export async function socialWorld() {
   const record = await SharedRecord.open();
   const server = fastify({ forceCloseConnections: true });
   const requests: { operation: string; body: Body }[] = [];
-  /** Runs before the server answers; an error takes the answer's place. */
+  /** Runs before the server answers; an error or a record takes the answer's place. */
   const hooks: { before?: (operation: string, body: Body) => unknown } = {};
-  server.addHook('preHandler', async (request) => {
+  server.addHook('preHandler', async (request, reply) => {
     const operation = /client\/([^?]*)/.exec(request.url)?.[1] ?? request.url;
     const body = request.body as Body;
     requests.push({ operation, body });
-    await hooks.before?.(operation, body);
+    const answer = await hooks.before?.(operation, body);
+    if (answer instanceof Object) return reply.send(answer);
   });
   server.get('/sns/picture', () => Buffer.from('picture'));
   const context = { record, received: new Received(record.database), addresses: serviceAddresses() };
@@ -102,8 +103,9 @@ export async function socialWorld() {
     ],
   });
   const database = messageDatabase(remote, () => root.userInfo.userId);
+  const told: string[] = [];
   const access = { accessToken: () => account.getAT().accessToken, baseOf: () => context.addresses.snsGroupUrl };
-  const social = createSocialNetwork({ store, root, database, router, mesBox: () => undefined }, access);
+  const social = createSocialNetwork({ store, root, database, router, mesBox: (text) => void told.push(text) }, access);
 
   /** Ends the person's sessions, and with them those of the social network, and opens a new one. */
   function renewSession({ id }: Account): void {
@@ -135,6 +137,14 @@ export async function socialWorld() {
     });
   }
 
+  /** Somebody else asks the server. */
+  async function askAs({ id }: Account, operation: string, body: object): Promise<void> {
+    const accessToken = record.sessions.issueToken(record.sessions.holder(record.sessions.open(id))!);
+    const headers = { 'content-type': 'application/json', 'x-accesstoken': accessToken };
+    const content = JSON.stringify({ userID: id, ...body });
+    await fetch(context.addresses.snsGroupUrl + operation, { method: 'POST', headers, body: content });
+  }
+
   const add = (name: string, country = 'DE') => record.accounts.add({ ...ORDINARY, name, nickname: name, country })!;
   const me = add('me');
   await signIn(me);
@@ -153,6 +163,9 @@ export async function socialWorld() {
     add,
     signIn,
     renewSession,
+    askAs,
+    /** What the person was told in passing. */
+    told,
     account,
     addresses: context.addresses,
     /** The bodies of an operation's requests since the last `forget`. */

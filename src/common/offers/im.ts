@@ -38,6 +38,10 @@ export interface FoundUser {
   imageURL?: string;
   siteID?: number;
   rCY?: string;
+  /** 1 and 2: a minor. */
+  ageGroupFlag?: number;
+  /** 1: nobody becomes a friend without being asked. */
+  needVerify?: number;
 }
 
 interface SnsOutcome {

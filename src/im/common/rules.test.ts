@@ -3,6 +3,7 @@ import { fixSysConfig, type SysConfig } from '@/common/sysConfig';
 import { i18n } from '@/langs';
 import type { TextTable } from '@/langs/catalogue';
 import { digest, formatPhone } from './accountDigest';
+import { maskAccount } from './accountText';
 import { checkFileName } from './fileNames';
 import { getHtmlMsg, isMergeSendMsg } from './mergedRecord';
 import { compareSeq, nextSeq } from './sequence';
@@ -30,6 +31,22 @@ test('the digest belongs to the account and the salt', async () => {
   expect(await digest('')).toBe('');
   const bytes = await crypto.subtle.digest('SHA-256', new TextEncoder().encode('004917123:SALT'));
   expect(await digest('+4917123')).toBe(Buffer.from(bytes).toString('hex'));
+});
+
+test.each([
+  ['', ''],
+  ['1234', '1234'],
+  ['12345', '*2345'],
+  ['12345678', '123******78'],
+  ['13812345678', '138******78'],
+  ['jo@mail.example', '**@mail.example'],
+  ['joe.bell@mail.example', 'joe.be**@mail.example'],
+  ['joe.bells@mail.example', 'joe.b****@mail.example'],
+  ['12345678@mail.example', '****5678@mail.example'],
+  ['13812345678@mail.example', '138****5678@mail.example'],
+  ['lena', 'lena'],
+])('others read the account %s as "%s"', (account, expected) => {
+  expect(maskAccount(account)).toBe(expected);
 });
 
 test.each([

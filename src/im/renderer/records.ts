@@ -53,9 +53,6 @@ export interface CurrentGroup {
 /** A friend request, made or received. */
 export interface FriendNotifyRecord {
   frdId: string;
-  text: string;
-  /** False only while the request can be accepted. */
-  isDisabled: boolean;
   imageUrl: string;
   nickName: string;
   remarkName: string;

@@ -165,9 +165,10 @@ export const dbQuery: Statements<DbQuery> = {
     ),
   queryFriendNotifyNotes: (db) =>
     db.all(
-      `SELECT DISTINCT t_user_notify.user_id, t_user_notify_note.note, t_user_notify_note.sender
+      `SELECT t_user_notify.user_id, t_user_notify_note.note, t_user_notify_note.sender
        FROM t_user_notify JOIN t_user_notify_note ON t_user_notify_note.user_id = t_user_notify.user_id
-       ORDER BY t_user_notify_note.id`,
+       GROUP BY t_user_notify.user_id, t_user_notify_note.note, t_user_notify_note.sender
+       ORDER BY MAX(t_user_notify_note.id)`,
     ),
   queryUnreadFriendNotifies: (db) =>
     db.all("SELECT * FROM t_user_notify WHERE newly_recieved_notify = 0 AND type NOT LIKE '%u%'"),

@@ -43,11 +43,14 @@ export class Contact {
         findContent: text,
         acctType,
       };
-      return (await this.sns.ask('ISNS/FindUserV2', { ...body, ...place }))?.findUserInfo?.[0];
+      return this.sns.post('ISNS/FindUserV2', { ...body, ...place });
     };
-    let user = await find();
+    let answer = await find();
+    const home = answer?.FindUserV2Rsp?.findUserInfo?.[0];
     // Users of other sites are described in full by their own server.
-    if (user && user.siteID !== this.parts.root.userInfo.siteId) user = await find({ rCY: user.rCY });
+    if (home && home.siteID !== this.parts.root.userInfo.siteId) answer = await find({ rCY: home.rCY });
+    if (!answer) return { errInfo: 'IM_MODULE.OV_Message_No_Net' };
+    const user = answer.FindUserV2Rsp?.findUserInfo?.[0];
     return user
       ? { userInfo: { ...user, userID: String(user.userID) } }
       : { errInfo: 'IM_MODULE.OV_Message_UserNotExist' };

@@ -18,13 +18,6 @@ const NO_FRIEND = -1;
 /** Accounts of the service itself, which are nobody's contacts. */
 const SERVICE_ACCOUNT = 1;
 
-interface Outcome {
-  /** Every page has arrived. */
-  isComplete: boolean;
-  /** Friends who were none before. */
-  added: ContactItem[];
-}
-
 interface Friend extends Omit<FriendEntry, 'frdUID'> {
   id: string;
 }
@@ -53,11 +46,21 @@ export class ContactSync {
 
   /** Fetches the friend list anew. False while the server can't be asked: nobody is to be taken for a stranger then. */
   async syncContacts(): Promise<boolean> {
-    return (await this.#run()).isComplete;
+    try {
+      return await this.#inTurn(() => this.#sync());
+    } catch (error) {
+      log.error('The contacts could not be fetched:', error);
+      return false;
+    }
   }
 
+  /** Those who were no friends before, each once, whoever has fetched them. */
   async fetchNewFriends(): Promise<ContactItem[]> {
-    return (await this.#run()).added;
+    const { store } = this.parts;
+    await this.syncContacts();
+    const added = new Set(store.newAddFriend);
+    store.setNewAddFriend([]);
+    return store.contactList.filter(({ frdUID }) => added.has(frdUID));
   }
 
   /** The first list after signing in, for which others wait. Without a session the stored friends have to do. */
@@ -109,16 +112,7 @@ export class ContactSync {
     if (isSelected && store.selectConversationItem?.userId === frdUID) await this.#select(neighbour);
   }
 
-  async #run(): Promise<Outcome> {
-    try {
-      return await this.#inTurn(() => this.#sync());
-    } catch (error) {
-      log.error('The contacts could not be fetched:', error);
-      return { isComplete: false, added: [] };
-    }
-  }
-
-  async #sync(): Promise<Outcome> {
+  async #sync(): Promise<boolean> {
     const { store, database } = this.parts;
     if (!store.contactList.length) await this.showStored();
     const known = new Set(store.contactList.map(({ frdUID }) => frdUID));
@@ -145,10 +139,9 @@ export class ContactSync {
     log.info('ContactList init success');
     // With nothing known before, all of them are new here but not new friends.
     const isFirst = !known.size && !home.oldVersion;
-    return {
-      isComplete: !home.isPartial && !away.isPartial && !isPartial,
-      added: isFirst ? [] : friends.filter(({ id }) => !known.has(id)).map(toContact),
-    };
+    const added = isFirst ? [] : friends.map(({ id }) => id).filter((id) => !known.has(id));
+    store.setNewAddFriend([...store.newAddFriend, ...added]);
+    return !home.isPartial && !away.isPartial && !isPartial;
   }
 
   /** The changed friends of the user's site (0) or of all others (1); those who are none any more are taken out. */
@@ -184,7 +177,8 @@ export class ContactSync {
           imageUrl: imageURL,
           imageUrlDownload: before?.image_url === imageURL ? before.image_url_download : undefined,
           nickName,
-          remarkName,
+          // A name that the user gave them before counts from now on.
+          remarkName: remarkName || (before?.is_friend === FRIEND ? '' : (before?.remark_name ?? '')),
           isFriend: FRIEND,
           blackList: before?.black_list_state ?? 0,
           relation,
@@ -197,7 +191,6 @@ export class ContactSync {
 
   async #select(conversation: ConversationRecord | undefined): Promise<void> {
     const { store, router } = this.parts;
-    store.sendCurrentChatIdToIM(conversation?.userId ?? '');
     store.saveSelectConversationItem(
       conversation ? { chatType: conversation.chatType, userId: conversation.userId } : null,
     );

@@ -9,6 +9,8 @@ const LIFE = 604_800_000;
 const TEAM_INVITATION = 19;
 /** `type` of a friend notice whose request was accepted. */
 export const ACCEPTED = 3;
+/** `notifiedSide` of one that the user got. */
+export const RECEIVED = 1;
 
 const SENT = 'OV_Contact_TobeVerified';
 const ADDED = 'OV_Contact_Added';
@@ -25,6 +27,13 @@ type Time = string | number | null | undefined;
 
 const isOld = (time: Time) => Date.now() - timeOf(time) > LIFE;
 
+/** Whether the request waits for the user's answer; it may be too late for that. */
+export const canBeAccepted = ({ type, notifiedSide }: Pick<FriendNotifyRecord, 'type' | 'notifiedSide'>): boolean =>
+  LABELS[notifiedSide]?.[type] === ACCEPT;
+
+/** Whether the answer can still be given. */
+export const isOpen = (request: FriendNotifyRecord): boolean => canBeAccepted(request) && !isOld(request.sendTime);
+
 /** The label of a friend notice; empty for one that nobody knows. */
 export function handleInviteFrdType(type: number, notify: { notifiedSide: number | null; send_time?: Time }): string {
   const side = Number(notify.notifiedSide);
@@ -35,11 +44,6 @@ export function handleInviteFrdType(type: number, notify: { notifiedSide: number
 /** Notices about friend requests, and the count of all invitations that are new. */
 export class FriendNotify {
   constructor(private readonly parts: Pick<SocialParts, 'store' | 'database'>) {}
-
-  async handNewFriendNotify(notify: Parameters<SocialParts['database']['saveFriendNotify']>[0]): Promise<void> {
-    await this.parts.database.saveFriendNotify(notify);
-    await this.getUnreadNum();
-  }
 
   /** Counts anew and tells the store and the menu. */
   async getUnreadNum(): Promise<void> {
@@ -62,25 +66,15 @@ export class FriendNotify {
     const noteOf = new Map(notes.map(({ user_id, note }) => [user_id, note]));
     return rows
       .filter(({ type }) => type !== null)
-      .map((row) => {
-        const text = handleInviteFrdType(row.type!, row);
-        return {
-          frdId: row.user_id!,
-          text,
-          isDisabled: text !== i18n.t(`IM_MODULE.${ACCEPT}`),
-          imageUrl: row.image_url ?? '',
-          nickName: row.nick_name ?? '',
-          remarkName: row.remark_name ?? '',
-          notifiedSide: Number(row.notifiedSide),
-          type: row.type!,
-          sendTime: row.send_time ?? '',
-          note: noteOf.get(row.user_id) ?? '',
-        };
-      });
-  }
-
-  /** The friend requests. They are not fetched yet: the stored ones count. */
-  getFrdNotifyAsync(): Promise<FriendNotifyRecord[]> {
-    return this.getLocalMsgNotify();
+      .map((row) => ({
+        frdId: row.user_id!,
+        imageUrl: row.image_url ?? '',
+        nickName: row.nick_name ?? '',
+        remarkName: row.remark_name ?? '',
+        notifiedSide: Number(row.notifiedSide),
+        type: row.type!,
+        sendTime: row.send_time ?? '',
+        note: noteOf.get(row.user_id) ?? '',
+      }));
   }
 }

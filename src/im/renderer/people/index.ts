@@ -7,6 +7,9 @@ import { SNSService } from '../sns/snsService';
 import { Contact } from './contact';
 import { ContactSync } from './contactSync';
 import { FriendNotify } from './friendNotify';
+import { FriendNotifySync } from './friendNotifySync';
+import { FriendRequests } from './friendRequests';
+import { FriendSettings } from './friendSettings';
 import { ChangedGroups } from './groups/changedGroups';
 import { SnsGroupHelper } from './groups/groupHelper';
 import { GroupMembers } from './groups/groupMembers';
@@ -15,8 +18,10 @@ import { GroupService } from './groups/groupService';
 import { GroupSync } from './groups/groupSync';
 import { addSceneGroup } from './groups/sceneGroup';
 import { HeadInfoCache } from './headInfo';
+import { NewFriends } from './newFriends';
 import type { SocialParts } from './parts';
 import { PushHandlers } from './pushHandlers';
+import { UserProfiles } from './userProfiles';
 
 const log = scopedLogger('SNSService', 'imsns');
 
@@ -34,7 +39,13 @@ export function createSocialNetwork(parts: SocialParts, access = snsAccess) {
   const groups: GroupSync = new GroupSync(sns, parts, members, groupService);
   const contacts = new ContactSync(sns, parts);
   const friendNotify = new FriendNotify(parts);
-  const pushHandlers = new PushHandlers({ ...parts, sns, contacts, groups, friendNotify, headInfo, getGrpNotifyList });
+  const friendNotifySync = new FriendNotifySync(sns, parts, friendNotify);
+  const friendSettings = new FriendSettings(sns, parts, contacts, headInfo);
+  const newFriends = new NewFriends(parts, contacts, friendNotify, friendSettings);
+  const userProfiles = new UserProfiles(sns, parts, headInfo);
+  const contact = new Contact(sns, access, parts, contacts, groupService, headInfo);
+  const people = { sns, groups, newFriends, friendNotify, friendNotifySync, userProfiles };
+  const pushHandlers = new PushHandlers({ ...parts, ...people, getGrpNotifyList });
 
   eventBus.on('receivedPushNotify', (push) => pushHandlers.receive(push));
   eventBus.on('create-scene-group-sucessful', (group) => logged(addSceneGroup(parts, group)));
@@ -48,9 +59,14 @@ export function createSocialNetwork(parts: SocialParts, access = snsAccess) {
     changedGroups,
     contacts,
     friendNotify,
+    friendNotifySync,
+    friendSettings,
+    friendRequests: new FriendRequests({ ...parts, sns, contact, newFriends, friendNotify, friendSettings }),
+    newFriends,
+    userProfiles,
     groupNotifyText: new GroupNotifyText(sns, parts),
     groupHelper: new SnsGroupHelper(sns, access, parts),
-    contact: new Contact(sns, access, parts, contacts, groupService, headInfo),
+    contact,
 
     /**
      * Once the user's database is open, and again for `orvane-loginSns`: signs in to the social network and the push
@@ -59,7 +75,7 @@ export function createSocialNetwork(parts: SocialParts, access = snsAccess) {
     async login(): Promise<void> {
       const hasSession = await snsService.loginSns();
       const friends = contacts.initConstact(hasSession);
-      const notices = logged(friendNotify.getFrdNotifyAsync());
+      const notices = friends.then(() => logged(friendNotifySync.getFrdNotifyAsync()));
       const push = logged(pushService.handleLogin());
       void logged(changedGroups.resume());
       if (hasSession) {

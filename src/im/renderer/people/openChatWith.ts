@@ -9,6 +9,10 @@ export interface PersonProfile {
   nickName: string;
   remarkName: string;
   picture: string;
+  /** What the person signs in with, as far as others may know it. */
+  accountName?: string;
+  nationalCode?: string;
+  siteId?: number;
 }
 
 /** Opens the chat with a person, who gets a conversation where there is none yet. */

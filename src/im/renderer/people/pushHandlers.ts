@@ -1,25 +1,19 @@
 import { parseBigJson } from '@/common/bigJson';
-import { getDefultUrl } from '@/common/defaultPicture';
-import type { ContactItem } from '@/common/offers/im';
-import { eventBus } from '@/framework/common/events';
 import { scopedLogger } from '@/framework/common/logger';
-import { i18n } from '@/langs';
 import type { Id } from '../../common/databaseRecords';
-import { CHAT_TYPE, MSG_CONTENT_TYPE, MSG_STATUS, SEND_MSG_STATUS } from '../../common/messageValues';
 import type { SnsClient } from '../sns/client';
 import type { PushNotify } from '../sns/push/parser';
-import type { ContactSync } from './contactSync';
-import { ACCEPTED, type FriendNotify } from './friendNotify';
+import type { FriendNotify } from './friendNotify';
+import type { FriendNotifySync } from './friendNotifySync';
 import type { GroupSync } from './groups/groupSync';
-import type { HeadInfoCache } from './headInfo';
+import type { NewFriends } from './newFriends';
 import type { SocialParts } from './parts';
+import type { UserProfiles } from './userProfiles';
 
 declare module '@/framework/common/events' {
   interface BusEvents {
     /** A notice of the push channel arrived. */
     receivedPushNotify: [push: PushNotify];
-    /** Somebody has become a friend: an open search card turns into the friend's. */
-    'change-search-modal': [friend: ContactItem];
   }
 }
 
@@ -33,10 +27,11 @@ interface Notices {
 
 export interface PushParts extends Pick<SocialParts, 'store' | 'root' | 'database'> {
   sns: SnsClient;
-  contacts: ContactSync;
   groups: GroupSync;
+  newFriends: NewFriends;
   friendNotify: FriendNotify;
-  headInfo: HeadInfoCache;
+  friendNotifySync: FriendNotifySync;
+  userProfiles: UserProfiles;
   /** Fetches the notices about groups. */
   getGrpNotifyList(): Promise<unknown>;
 }
@@ -44,13 +39,13 @@ export interface PushParts extends Pick<SocialParts, 'store' | 'root' | 'databas
 /** Fetches anew what the social network's notices say has changed. */
 export class PushHandlers {
   readonly #handlers = new Map<string, (notice: never) => Promise<unknown>>([
-    ['FriendInvatationNotify', () => this.parts.friendNotify.getFrdNotifyAsync()],
+    ['FriendInvatationNotify', () => this.parts.friendNotifySync.getFrdNotifyAsync()],
     ['BlackListNotify', (notice) => this.#block(notice)],
     ['GroupInvatationNotify', () => this.#invitedToGroup()],
-    ['FriendListChangeNotify', () => this.#friendsChanged()],
+    ['FriendListChangeNotify', () => this.parts.newFriends.fetch()],
     ['GroupListChangeNotify', () => this.#groupsChanged()],
     ['GroupInfoChangeNotify', (notice) => this.#groupChanged(notice)],
-    ['UserInfoChangeNotify', (notice) => this.#userChanged(notice)],
+    ['UserInfoChangeNotify', ({ UID }: Notices['UserInfoChangeNotify']) => this.parts.userProfiles.refresh(String(UID))],
   ]);
 
   constructor(private readonly parts: PushParts) {}
@@ -91,63 +86,6 @@ export class PushHandlers {
   async #invitedToGroup(): Promise<void> {
     await this.parts.getGrpNotifyList();
     if (this.parts.store.newInviteFlag !== 'newTeams') await this.parts.friendNotify.getUnreadNum();
-  }
-
-  async #friendsChanged(): Promise<void> {
-    const { contacts, database, store } = this.parts;
-    const before = new Map(store.contactList.map(({ frdUID, remarkName }) => [frdUID, remarkName]));
-    const added = await contacts.fetchNewFriends();
-    const renamed = store.contactList.filter(
-      ({ frdUID, remarkName }) => (before.get(frdUID) ?? remarkName) !== remarkName,
-    );
-    for (const { frdUID: userId, remarkName, nickName } of renamed) {
-      const name = remarkName || nickName;
-      await database.setMemberNicknameAll(name, userId);
-      await store.changgeUserRemarkName({ userId, remarkName: name });
-    }
-    for (const friend of added) await this.#welcome(friend);
-  }
-
-  /** A new friend shows as a conversation with one unread message. */
-  async #welcome(friend: ContactItem): Promise<void> {
-    const { database, friendNotify, root, store } = this.parts;
-    const userId = friend.frdUID;
-    const name = friend.remarkName || friend.nickName;
-    const now = Date.now();
-    eventBus.emit('change-search-modal', friend);
-    await database.setFriendNotify({ frdId: userId, type: ACCEPTED, newlyRecievedNotify: 1 });
-    await friendNotify.getUnreadNum();
-
-    const request = store.newFriendInviteList.find(({ frdId, type }) => frdId === userId && type !== ACCEPTED);
-    if (request) {
-      const text = i18n.t('IM_MODULE.OV_Contact_Added');
-      store.updateNewFrdInviteListItem({ frdId: userId, isDisabled: true, text, type: ACCEPTED });
-    }
-    const greeting = request ? (request.note ?? '') : i18n.t('IM_MODULE.OV_Message_Invite_Note');
-    await store.ConvListFromFriendList({
-      userId,
-      userName: name,
-      image_url: friend.imageURL,
-      msgId: '',
-      lastMessage: greeting,
-      lastMessageDate: now,
-      msgUnreadNum: 1,
-      chatType: CHAT_TYPE.SINGLE,
-    });
-    await database.insertMessage({
-      senderId: userId,
-      userId,
-      msgId: '',
-      chatType: CHAT_TYPE.SINGLE,
-      msgContent: greeting,
-      msgDate: now,
-      msgStatus: MSG_STATUS.MESSAGE,
-      sendMsgStatus: SEND_MSG_STATUS.NEW_FRIEND,
-      msgContentType: MSG_CONTENT_TYPE.TEXT,
-      msgSenderName: name,
-      msgReceicerId: root.userInfo.userId,
-      seq: 0,
-    });
   }
 
   /** Invitations into teams that the user has joined meanwhile count as seen. */
@@ -199,34 +137,6 @@ export class PushHandlers {
       siteID,
       rCY,
     });
-  }
-
-  async #userChanged({ UID }: Notices['UserInfoChangeNotify']): Promise<void> {
-    const { database, headInfo, root, sns, store } = this.parts;
-    const userId = String(UID);
-    const userInfoLocal = await database.queryUser(userId);
-    const [known] = userInfoLocal;
-    const country = this.#isMe(UID) ? root.userInfo.countryCode : known?.national_code;
-    const place = country && country !== 'CN' ? { rCY: country } : {};
-    const reply = await sns.ask('ISNS/getOtherUserInfo', { dstUserID: userId, srcType: 0, ...place });
-    if (!reply?.otherUserInfo) return;
-    const { nickName = '' } = reply.otherUserInfo;
-    const imageURL = reply.otherUserInfo.imageURL || getDefultUrl(userId);
-    const imageURLDownload = reply.otherUserInfo.imageURLDownload || getDefultUrl(userId);
-    await database.setUserHead({ imageURL, imageURLDownload, nickName, userId });
-    if (this.#isMe(UID)) {
-      root.updateUserInfo({ ...root.userInfo, loginUserName: nickName, nickName, portraitIcon: imageURL });
-    } else {
-      store.updateContactBaseInfo({
-        userID: userId,
-        userAccount: known?.account ?? '',
-        imageURL,
-        imageURLDownload,
-        nickName,
-      });
-      headInfo.addAndUpdateInStroe(userId, imageURL, known?.remark_name || nickName, 'userById');
-    }
-    await store.changeUserLoaclInfo({ userId, nickName, imageURL, userInfoLocal });
   }
 
   #isMe(userId: Id): boolean {

@@ -164,13 +164,21 @@ export class SnsClient {
 
   #tell(error: unknown): void {
     if (Date.now() < this.#silentUntil) return;
-    const code = error instanceof HttpError ? error.code : '';
-    const text = { [HTTP_ERROR.TIMEOUT]: 'OV_Net_Response_Time_Out', EACCES: 'OV_Message_No_Net' }[code];
+    const text = faultText(error);
     if (text) this.parts.mesBox(i18n.t(`IM_MODULE.${text}`));
     if (text || error instanceof SyntaxError) this.#silentUntil = Date.now() + SILENCE;
   }
 
   readonly #userId = () => this.parts.root.userInfo.userId;
+}
+
+const OWN_CODES: readonly string[] = Object.values(HTTP_ERROR);
+
+function faultText(error: unknown): string | undefined {
+  if (!(error instanceof HttpError)) return undefined;
+  if (error.code === HTTP_ERROR.TIMEOUT) return 'OV_Net_Response_Time_Out';
+  // The system's codes say that there was no connection, or that it was lost.
+  return OWN_CODES.includes(error.code) ? undefined : 'OV_Message_No_Net';
 }
 
 function replyName<Operation extends SnsOperation>(operation: Operation): ReplyName<Operation> {

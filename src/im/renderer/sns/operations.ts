@@ -79,13 +79,29 @@ export interface GroupInfo {
   srvAttributes?: string;
 }
 
+/** A friend request between the user and somebody else. */
+export interface FriendRequestEntry {
+  frdUID: Id;
+  frdImageURL?: string;
+  frdImageURLDownload?: string;
+  frdNickName?: string;
+  frdPhoneDigest?: string;
+  /** 0: the user sent it, 1: the user got it. */
+  notifiedSide: number;
+  /** The last one is as things stand; nothing of a request that was deleted. */
+  frdAddNotes?: { note?: string; sendTime?: Id; type?: number }[];
+  deleteBySelf?: number;
+  frdOrigin?: { rCY: string; siteID: number };
+  myOrigin?: { rCY: string; siteID: number };
+}
+
 /** The operations of the social-network service with what each replies. */
 export interface SnsReplies {
   'ISNS/LoginSNS': object;
   'ISNS/logoutSNS': { result?: number };
   'ISNS/FindUserV2': { findUserInfo?: FoundUser[] };
   'ISNS/getOtherUserInfo': {
-    otherUserInfo?: { nickName?: string; imageURL?: string; imageURLDownload?: string };
+    otherUserInfo?: Omit<OtherUser, 'userID'> & { loginID?: string; userAccount?: string };
     otherUserInfoList?: OtherUser[];
   };
   'IFriend/getUserSNSInfo': { userSNSInfo?: { privacySetFlags?: string } };
@@ -93,6 +109,13 @@ export interface SnsReplies {
   'IFriend/addBlackList': object;
   'IFriend/delBlackList': object;
   'IFriend/getUserFrdInfoList': ListReply & { userFrdInfoList?: FriendEntry[] };
+  'IFriend/getFrdNotifyList': { frdAddNotifyList?: FriendRequestEntry[]; lastUpdateTime?: Id; hasMore?: number };
+  'IFriend/delFrdNotifyList': object;
+  'IFriend/addFriend': { result?: number };
+  'IFriend/addFriendV2': { result?: number };
+  'IFriend/replyAddFrd': { result?: number };
+  'IFriend/delFriend': object;
+  'IFriend/updateUserFrdSettings': object;
   'IGroup/GetUserGrpList': ListReply & { userGroupList?: GroupEntry[] };
   'IGroup/getGrpMemberList': ListReply & { grpMemberList?: MemberEntry[] };
   'IGroup/getGroupInfo': { groupInfo?: GroupInfo };

@@ -9,6 +9,7 @@ import { kindOf } from '../messages/kinds';
 import { mtService } from '../transfers/mtService';
 import { connectionState } from './connection';
 import { conversationList, conversationRow, listedRecord } from './conversations';
+import { friends } from './friends';
 import { groupFaces } from './groupFaces';
 import { mentions } from './mentions';
 import { openChat } from './openChat';
@@ -45,6 +46,7 @@ export const useImsnsStore = defineStore('imsns', () => {
   const tips = standingTips(list, chats, sends, root, session);
   const mentioning = mentions(session);
   const faces = groupFaces(session);
+  const friending = friends(session);
 
   function cleanSNSCache(): void {
     log.info('cleanSNSCache');
@@ -58,6 +60,7 @@ export const useImsnsStore = defineStore('imsns', () => {
     tips.clearTips();
     mentioning.atArr.clear();
     faces.groupFaces.clear();
+    friending.goOnAdding(undefined);
   }
 
   async function deleteConversation(userId: string): Promise<void> {
@@ -93,6 +96,7 @@ export const useImsnsStore = defineStore('imsns', () => {
     ...faces,
     tipArrival: tips.tipArrival,
     ...profiles(list, chats, social, faces, session),
+    ...friending,
 
     /** The store works for this session from now on, and shows its conversations once this ends. */
     async begin(next: Session): Promise<void> {

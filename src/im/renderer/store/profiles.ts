@@ -61,15 +61,19 @@ export function profiles(
 
     /** What is known of a person here. */
     async profileOf(userId: string): Promise<PersonProfile> {
-      const contact = social.contactList.value.find(({ frdUID }) => frdUID === userId);
-      const [user] = contact ? [] : await session().database.queryUser(userId);
+      const [user] = await session().database.queryUser(userId);
       return {
         userId,
-        nickName: contact?.nickName ?? user?.nick_name ?? '',
-        remarkName: contact?.remarkName ?? user?.remark_name ?? '',
-        picture: (contact?.imageURL ?? user?.image_url) || getDefultUrl(userId),
+        nickName: user?.nick_name || social.nameOf(userId),
+        remarkName: user?.remark_name ?? '',
+        picture: user?.image_url || getDefultUrl(userId),
+        accountName: user?.login_id || user?.account || '',
+        nationalCode: user?.national_code ?? undefined,
+        siteId: user?.site_id ?? undefined,
       };
     },
+    /** Asks the person's own server for it. */
+    refreshProfile: (userId: string) => session().social.userProfiles.refresh(userId),
 
     async changgeUserRemarkName({ userId, remarkName }: { userId: string; remarkName: string }): Promise<void> {
       if (list.conversationOf(userId)?.chatType === CHAT_TYPE.SINGLE) list.changeConversation(userId, { userName: remarkName });

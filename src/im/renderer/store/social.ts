@@ -41,6 +41,10 @@ export function socialLists() {
   const groupList = shallowRef<readonly GroupListItem[]>([]);
   const teamMemberIds = shallowRef<readonly string[]>([]);
   const newFriendInviteList = shallowRef<readonly FriendNotifyRecord[]>([]);
+  /** New friends who have no conversation yet. */
+  const newAddFriend = shallowRef<readonly string[]>([]);
+  /** By site, up to when its server's friend requests are known here. */
+  const lastUpdateTime = shallowRef<Readonly<Record<string, string>>>({});
   const newGrpInviteNotifyList = shallowRef<readonly GroupInvitation[]>([]);
   /** "newTeams" while the page of invitations shows those to groups. */
   const newInviteFlag = ref<unknown>(null);
@@ -67,6 +71,8 @@ export function socialLists() {
     groupList,
     teamMemberIds,
     newFriendInviteList,
+    newAddFriend,
+    lastUpdateTime,
     newGrpInviteNotifyList,
     newInviteFlag,
     contactSearchText,
@@ -79,6 +85,7 @@ export function socialLists() {
 
     /** Friends and the members of the user's teams. */
     isFriendOrTeammate: (userId: string) => known.value.has(userId),
+    isFriend: (userId: string) => contacts.value.has(userId),
     /** What the user is called here, as far as it is at hand. */
     nameOf(userId: string): string {
       const contact = contacts.value.get(userId);
@@ -91,7 +98,11 @@ export function socialLists() {
     updateGroupListToSNS: (list: GroupListItem[]) => void (groupList.value = list),
     updateTeamMemberIds: (ids: string[]) => void (teamMemberIds.value = ids),
     updateNewFriendInviteList: (list: FriendNotifyRecord[]) => void (newFriendInviteList.value = list),
-    updateNewFrdInviteListItem(change: Pick<FriendNotifyRecord, 'frdId' | 'text' | 'type' | 'isDisabled'>) {
+    setNewAddFriend: (ids: readonly string[]) => void (newAddFriend.value = ids),
+    updateLastUpdateTime(times: Record<string, string>) {
+      lastUpdateTime.value = { ...lastUpdateTime.value, ...times };
+    },
+    updateNewFrdInviteListItem(change: Pick<FriendNotifyRecord, 'frdId' | 'type'>) {
       newFriendInviteList.value = newFriendInviteList.value.map((notice) =>
         notice.frdId === change.frdId ? { ...notice, ...change } : notice,
       );
@@ -121,8 +132,9 @@ export function socialLists() {
     delGrpList: (groupId: string) => void delete groups.entries[groupId],
 
     clearSocialLists() {
-      for (const list of [contactList, groupList, teamMemberIds, newFriendInviteList, newGrpInviteNotifyList]) list.value = [];
+      for (const list of [contactList, groupList, teamMemberIds, newFriendInviteList, newAddFriend, newGrpInviteNotifyList]) list.value = [];
       for (const entries of [users, groups]) entries.replace({});
+      lastUpdateTime.value = {};
       newInviteFlag.value = bubbleBarView.value = serviceList.value = null;
       contactSearchText.value = '';
       unreadFrdInviteNumber.value = unReadTeamInviteNumber.value = 0;

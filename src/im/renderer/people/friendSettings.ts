@@ -1,0 +1,82 @@
+import type { ContactItem } from '@/common/offers/im';
+import { i18n } from '@/langs';
+import type { SnsClient } from '../sns/client';
+import type { ContactSync } from './contactSync';
+import type { HeadInfoCache } from './headInfo';
+import type { PersonProfile } from './openChatWith';
+import type { SocialParts } from './parts';
+
+const NO_FRIEND = -1;
+/** The two are no friends: nothing to remove, and nothing but this client needs the name. */
+const NOT_FRIENDS = 1007;
+
+/** What the user calls a person, and whether that is a friend. */
+export class FriendSettings {
+  constructor(
+    private readonly sns: SnsClient,
+    private readonly parts: Pick<SocialParts, 'store' | 'root' | 'database' | 'mesBox'>,
+    private readonly contacts: ContactSync,
+    private readonly headInfo: HeadInfoCache,
+  ) {}
+
+  /** Gives the person a name that only the user sees; an empty one takes it back. False when that failed, which is told. */
+  async rename(person: PersonProfile, remarkName: string): Promise<boolean> {
+    const { mesBox, store } = this.parts;
+    const { userId, nationalCode, siteId } = person;
+    if (store.isFriend(userId) && !(await this.tellRemark({ frdUID: userId, remarkName, nationalCode, siteId }))) {
+      mesBox(i18n.t('IM_MODULE.OV_Message_Operation_failed'));
+      return false;
+    }
+    await this.keepRemark(person, remarkName);
+    return true;
+  }
+
+  async tellRemark(friend: Pick<ContactItem, 'frdUID' | 'remarkName' | 'nationalCode' | 'siteId'>): Promise<boolean> {
+    const { frdUID, remarkName, nationalCode: frdrCY, siteId: frdSiteID } = friend;
+    const body = { frdUID, remarkName, frdrCY, frdSiteID };
+    return isDone(await this.sns.post('IFriend/updateUserFrdSettings', body));
+  }
+
+  /** The same for this client alone. */
+  async keepRemark(person: PersonProfile, remarkName: string): Promise<void> {
+    const { database, store } = this.parts;
+    const { userId, nickName, picture } = person;
+    const name = remarkName || nickName;
+    await this.#storeStranger(person);
+    await database.setRemarkName(remarkName, userId);
+    await database.setMemberNicknameAll(name, userId);
+    store.updateContactListToSNS(
+      store.contactList.map((contact) => (contact.frdUID === userId ? { ...contact, remarkName } : contact)),
+    );
+    this.headInfo.addAndUpdateInStroe(userId, picture, name, 'userById');
+    store.updateNewFriendInviteList(
+      store.newFriendInviteList.map((request) => (request.frdId === userId ? { ...request, remarkName } : request)),
+    );
+    await store.changgeUserRemarkName({ userId, remarkName: name });
+  }
+
+  /** Ends the friendship; the conversation goes, too. False when that failed, which is told. */
+  async remove({ userId: frdUID, nationalCode: rCY, siteId: siteID }: PersonProfile): Promise<boolean> {
+    const { database, mesBox, root } = this.parts;
+    const { countryCode } = root.userInfo;
+    const place = rCY && rCY !== countryCode ? { rCY: countryCode, siteID } : {};
+    const answer = await this.sns.post('IFriend/delFriend', { frdUID, ...place });
+    if (!isDone(answer)) {
+      mesBox(answer?.CException?.errorDesc || i18n.t('IM_MODULE.OV_Message_Operation_failed'));
+      return false;
+    }
+    await database.setRemarkName('', frdUID);
+    await this.contacts.ifState1({ frdUID, rCY, siteID });
+    mesBox(i18n.t('IM_MODULE.OV_Message_DeleteFriendSuccess'));
+    return true;
+  }
+
+  async #storeStranger({ userId, nickName, picture, nationalCode, siteId }: PersonProfile): Promise<void> {
+    const { database } = this.parts;
+    if ((await database.queryUser(userId)).length) return;
+    const relation = { isFriend: NO_FRIEND, relation: NO_FRIEND, blackList: 0 };
+    await database.saveUser({ userId, nickName, imageUrl: picture, nationalCode, siteId, ...relation });
+  }
+}
+
+const isDone = (answer: { resultCode: number } | undefined) => [0, NOT_FRIENDS].includes(Number(answer?.resultCode));

@@ -1,0 +1,157 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { eventBus } from '@/framework/common/events';
+import type { Account } from '../../../../service/record';
+import { socialWorld } from '../../testing';
+import { isOpen } from './friendNotify';
+
+const NOTICES = 'IFriend/getFrdNotifyList';
+const REPLY = 'IFriend/replyAddFrd';
+
+let world: Awaited<ReturnType<typeof socialWorld>>;
+beforeEach(async () => {
+  world = await socialWorld();
+  await world.social.login();
+  world.forget();
+});
+afterEach(() => world.close());
+
+const notify = (notices: object) =>
+  eventBus.emit('receivedPushNotify', { type: 'sns', params: { msgContent: JSON.stringify(notices) } });
+
+/** Somebody asks the user, whose client hears of it. */
+async function asked(person: Account, verifyNote: string) {
+  const { askAs, me, social, store } = world;
+  await askAs(person, 'IFriend/addFriendV2', { frdUID: me.id, verifyNote });
+  await social.friendNotify.getUnreadNum();
+  notify({ FriendInvatationNotify: {} });
+  await vi.waitFor(() => expect(store.newFriendInviteList[0]).toMatchObject({ frdId: person.id, note: verifyNote }));
+  return store.newFriendInviteList[0]!;
+}
+
+/** As the next start does it: all requests come anew. */
+async function fetchAgain() {
+  const { social, store } = world;
+  store.updateLastUpdateTime(Object.fromEntries(Object.keys(store.lastUpdateTime).map((site) => [site, ''])));
+  await social.friendNotifySync.getFrdNotifyAsync();
+  return store.newFriendInviteList;
+}
+
+test.each(['DE', 'BR'])('who asks from %s and gets a yes is a friend with a chat, and stays answered', async (country) => {
+  const { add, asked: bodies, database, me, record, social, store } = world;
+  const ada = add('Ada', country);
+  await asked(ada, 'Hello');
+  const request = await asked(ada, 'It is me, Ada');
+  expect([store.newFriendInviteList.length, store.unreadFrdInviteNumber, isOpen(request)]).toEqual([1, 1, true]);
+  expect(bodies(NOTICES).some(({ frdrCY }) => frdrCY === 'BR')).toBe(country === 'BR');
+
+  await store.renamePerson(await store.profileOf(ada.id), 'Addie');
+  await social.friendRequests.accept(request);
+  expect(bodies(REPLY)).toMatchObject([country === 'BR' ? { frdrCY: 'BR', frdSiteID: 5, userrCY: 'DE' } : { reply: 1 }]);
+  expect(world.told).toEqual(['Added successfully.']);
+  expect(store.contactList).toMatchObject([{ frdUID: ada.id, remarkName: 'Addie' }]);
+  expect(store.conversationListSpec).toMatchObject([{ userName: 'Addie', lastMessage: 'It is me, Ada' }]);
+  expect(record.friends.list(me.id, { otherSites: country === 'BR' }).entries).toMatchObject([{ remark: 'Addie' }]);
+  notify({ FriendListChangeNotify: {} });
+  const [answered] = await fetchAgain();
+  expect([isOpen(answered!), store.unreadFrdInviteNumber]).toEqual([false, 0]);
+  expect(await database.countMessages(ada.id)).toBe(1);
+});
+
+test.each([
+  [2, 'Too many contact requests.'],
+  [3, 'This user has reached their contact limit.'],
+  [4, "You've reached your contact limit."],
+  [undefined, 'Unable to add.'],
+])('a yes that ends with %s leaves the request open', async (result, text) => {
+  const { add, hooks, store, told } = world;
+  const request = await asked(add('Ada'), 'Hello');
+  hooks.before = (operation) =>
+    operation === REPLY && (result ? { resultCode: 0, ReplyAddFrdRsp: { result } } : { resultCode: 1001 });
+  await store.acceptRequest(request);
+  expect(told).toEqual([text]);
+  const [again] = await fetchAgain();
+  expect([isOpen(again!), store.unreadFrdInviteNumber]).toEqual([true, result ? 0 : 1]);
+  expect(store.contactList).toEqual([]);
+
+  hooks.before = undefined;
+  await store.acceptRequest(again!);
+  expect(store.contactList).toHaveLength(1);
+});
+
+test('a request that was deleted is gone for good; a newer one shows', async () => {
+  const { add, store } = world;
+  const ada = add('Ada');
+  const request = await asked(ada, 'Hello');
+  await store.dismissRequest(request);
+  expect([store.newFriendInviteList, await fetchAgain(), store.unreadFrdInviteNumber]).toEqual([[], [], 0]);
+  await asked(ada, 'Hello');
+  expect(await fetchAgain()).toHaveLength(1);
+});
+
+test('a search says why there is nobody', async () => {
+  const { add, hooks, me, record, store } = world;
+  record.accounts.change(add('kid').id, { ageGroup: 1 });
+  const far = add('far', 'BR');
+  expect(await store.findPerson(' ')).toBe('Enter a phone number or QUANDOR ID first.');
+  expect(await store.findPerson('nobody')).toBe('User does not exist');
+  expect(await store.findPerson('kid')).toBe('User does not exist');
+  expect(await store.findPerson(me.name)).toBe("You can't add yourself");
+  expect(await store.findPerson('far')).toMatchObject({ userId: far.id, siteId: 5, nationalCode: 'BR' });
+  hooks.before = (_, { rCY }) => rCY === 'BR' && { resultCode: 0 };
+  expect(await store.findPerson('far')).toBe('User does not exist');
+  hooks.before = () => Promise.reject(new Error('Down'));
+  expect(await store.findPerson('far')).toBe('Network error. Check your network settings.');
+});
+
+test.each([
+  [{ resultCode: 1026 }, false, 'Cannot contain restricted words.'],
+  [{ resultCode: 1025 }, false, 'Wait a moment before trying again.'],
+  [{ resultCode: 1001 }, false, 'Operation failed. Try again later.'],
+  [undefined, false, 'Network error. Check your network settings.'],
+  [{ resultCode: 0, AddFriendV2Rsp: { result: 4 } }, true, 'This user has reached their contact limit.'],
+  [{ resultCode: 0, AddFriendV2Rsp: { result: 6 } }, true, 'Unable to add user. Ada has added you to their blocklist.'],
+])('a request that ends with %o', async (answer, isOver, text) => {
+  const { add, hooks, store, told } = world;
+  add('Ada');
+  const ada = await store.findPerson('Ada');
+  if (typeof ada === 'string') throw new Error(ada);
+  hooks.before = () => answer ?? Promise.reject(new Error('Down'));
+  expect(await store.sendRequest(ada, 'Hello')).toBe(isOver);
+  expect(told.at(-1)).toBe(text);
+  expect(store.contactList).toEqual([]);
+});
+
+test('a name that the server refuses changes nothing; one that it takes shows everywhere, until it is cleared', async () => {
+  const { add, hooks, me, record, social, store, told } = world;
+  const { id } = add('Ada');
+  record.friends.join(me.id, id);
+  await social.newFriends.fetch();
+  const shown = () => [store.contactList[0]!.remarkName, store.conversationOf(id)?.userName];
+  const ada = await store.profileOf(id);
+  for (const answer of [() => ({ resultCode: 1001 }), () => Promise.reject(new Error('Down'))]) {
+    hooks.before = answer;
+    expect(await store.renamePerson(ada, 'Addie')).toBe(false);
+    expect(told.at(-1)).toBe('Operation failed. Try again later.');
+    expect(shown()).toEqual(['', 'Ada']);
+  }
+  hooks.before = undefined;
+  await store.renamePerson(ada, 'Addie');
+  await social.contacts.showStored();
+  expect(shown()).toEqual(['Addie', 'Addie']);
+  await store.renamePerson(ada, '');
+  expect(shown()).toEqual(['', 'Ada']);
+});
+
+test('a friend is removed only if the server does it; who is none any more counts as removed', async () => {
+  const { add, hooks, me, record, social, store, told } = world;
+  const { id } = add('Ada');
+  record.friends.join(me.id, id);
+  await social.newFriends.fetch();
+  const ada = await store.profileOf(id);
+  hooks.before = () => ({ resultCode: 1001, CException: { errorDesc: 'Not now' } });
+  expect(await store.removeFriend(ada)).toBe(false);
+  expect([store.contactList.length, told.at(-1)]).toEqual([1, 'Not now']);
+  hooks.before = () => ({ resultCode: 1007 });
+  expect(await store.removeFriend(ada)).toBe(true);
+  expect([store.contactList, store.conversationListSpec, told.at(-1)]).toEqual([[], [], 'Deleted successfully.']);
+});

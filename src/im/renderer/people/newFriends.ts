@@ -1,0 +1,91 @@
+import type { ContactItem } from '@/common/offers/im';
+import { eventBus } from '@/framework/common/events';
+import { i18n } from '@/langs';
+import { CHAT_TYPE, MSG_CONTENT_TYPE, MSG_STATUS, SEND_MSG_STATUS } from '../../common/messageValues';
+import type { ContactSync } from './contactSync';
+import { ACCEPTED, RECEIVED, type FriendNotify } from './friendNotify';
+import type { FriendSettings } from './friendSettings';
+import type { SocialParts } from './parts';
+
+declare module '@/framework/common/events' {
+  interface BusEvents {
+    /** Somebody has become a friend: an open search card turns into the friend's. */
+    'change-search-modal': [friend: ContactItem];
+  }
+}
+
+/** What a changed friend list means for the rest of messaging. */
+export class NewFriends {
+  constructor(
+    private readonly parts: Pick<SocialParts, 'store' | 'root' | 'database'>,
+    private readonly contacts: ContactSync,
+    private readonly friendNotify: FriendNotify,
+    private readonly friendSettings: FriendSettings,
+  ) {}
+
+  /** Fetches the list anew; each new friend gets a conversation, and each changed remark shows everywhere. */
+  async fetch(): Promise<void> {
+    const { database, store } = this.parts;
+    const before = new Map(store.contactList.map(({ frdUID, remarkName }) => [frdUID, remarkName]));
+    const added = await this.contacts.fetchNewFriends();
+    const renamed = store.contactList.filter(
+      ({ frdUID, remarkName }) => (before.get(frdUID) ?? remarkName) !== remarkName,
+    );
+    for (const { frdUID: userId, remarkName, nickName } of renamed) {
+      const name = remarkName || nickName;
+      await database.setMemberNicknameAll(name, userId);
+      await store.changgeUserRemarkName({ userId, remarkName: name });
+    }
+    for (const friend of added) await this.#welcome(friend);
+  }
+
+  /** The server says that somebody is a friend whom the user takes for none. */
+  async correct(userId: string): Promise<void> {
+    await this.parts.database.setFriendship({ uid: userId, isFriend: 0, relation: 0 });
+    await this.fetch();
+    await this.contacts.showStored();
+  }
+
+  /** A new friend shows as a conversation with one unread message. */
+  async #welcome(friend: ContactItem): Promise<void> {
+    const { database, root, store } = this.parts;
+    const userId = friend.frdUID;
+    const name = friend.remarkName || friend.nickName;
+    const now = Date.now();
+    eventBus.emit('change-search-modal', friend);
+    // The server doesn't know yet what the user calls them.
+    if (friend.remarkName) await this.friendSettings.tellRemark(friend);
+    await database.setFriendNotify({ frdId: userId, type: ACCEPTED, newlyRecievedNotify: 1 });
+    await this.friendNotify.getUnreadNum();
+
+    // The friend's own words, where the friend has asked.
+    const request = store.newFriendInviteList.find(({ frdId }) => frdId === userId);
+    const greeting =
+      (request?.notifiedSide === RECEIVED && request.note) || i18n.t('IM_MODULE.OV_Message_Invite_Note');
+    store.updateNewFrdInviteListItem({ frdId: userId, type: ACCEPTED });
+    await store.ConvListFromFriendList({
+      userId,
+      userName: name,
+      image_url: friend.imageURL,
+      msgId: '',
+      lastMessage: greeting,
+      lastMessageDate: now,
+      msgUnreadNum: 1,
+      chatType: CHAT_TYPE.SINGLE,
+    });
+    await database.insertMessage({
+      senderId: userId,
+      userId,
+      msgId: '',
+      chatType: CHAT_TYPE.SINGLE,
+      msgContent: greeting,
+      msgDate: now,
+      msgStatus: MSG_STATUS.MESSAGE,
+      sendMsgStatus: SEND_MSG_STATUS.NEW_FRIEND,
+      msgContentType: MSG_CONTENT_TYPE.TEXT,
+      msgSenderName: name,
+      msgReceicerId: root.userInfo.userId,
+      seq: 0,
+    });
+  }
+}
