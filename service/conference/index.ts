@@ -1,5 +1,5 @@
 import type { FastifyPluginCallback } from 'fastify';
-import { LINE_PATH } from '@/platform/media/common/meetingLine';
+import { LINE_PATH } from '@/platform/media/common/roomLine';
 import { WrongRequest } from '../checks';
 import type { ServiceContext } from '../context';
 import { Refusal } from '../refusal';

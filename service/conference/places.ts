@@ -1,14 +1,9 @@
 import type { Database } from 'better-sqlite3-multiple-ciphers';
 import type { UserMediaInfo } from '@/platform/media/common/meetings';
 import { PLACE_KEPT, type LineNotice } from '@/platform/media/common/meetingLine';
+import type { Line as RoomLine } from '../roomLine';
 
-/** The connection of somebody who is in a meeting. */
-export interface Line {
-  /** The account session whose token opened it. */
-  session?: string;
-  notify(notice: LineNotice): void;
-  close(code?: number): void;
-}
+export type Line = RoomLine<LineNotice>;
 
 /** One device's place in a meeting. It outlives its line for a while. */
 export class Place {

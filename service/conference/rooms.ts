@@ -1,24 +1,14 @@
 import type { WebSocket } from 'ws';
-import {
-  REPLACED,
-  SESSION_ENDED,
-  SIGN_OF_LIFE,
-  type Joined,
-  type JoinRequest,
-  type LineNotice,
-  type LineRequests,
-  type Outcome,
-} from '@/platform/media/common/meetingLine';
+import type { Joined, JoinRequest, LineNotice, LineRequests, Outcome } from '@/platform/media/common/meetingLine';
 import { CONF_CREATE_TYPE, MEETING_CODE } from '@/platform/media/common/meetings';
-import type { NoticeFrame } from '@/platform/socket/common/frames';
-import { CLIENT_CLOSE } from '@/platform/socket/common/line';
+import { REPLACED, SESSION_ENDED } from '@/platform/media/common/roomLine';
 import { isNewer } from '@/main/updater/isNewer';
 import { portraitAddress } from '../account/portrait';
 import { flag, text, texts, WrongRequest } from '../checks';
 import { hasRefusedWords } from '../clientApi/nickname';
 import type { ServiceContext } from '../context';
+import { handle, serveRoomLine } from '../roomLine';
 import type { Signalling } from '../signalling';
-import { answerRequests } from '../sockets';
 import { mayJoin } from './admission';
 import type { ConferenceOptions } from './control';
 import type { Meetings } from './meetings';
@@ -68,46 +58,23 @@ export class MeetingRooms {
 
   /** Serves a new connection, whose first request must be to join. */
   serve(socket: WebSocket): void {
-    let place: Place | undefined;
-    let disconnect: (() => void) | undefined;
-    /** While a request of this line is handled, what it causes goes into the answer. */
-    let caused: LineNotice[] | undefined;
-    const line: Line = {
-      notify(notice) {
-        if (caused) caused.push(notice);
-        else socket.send(JSON.stringify([0, notice] satisfies NoticeFrame));
+    serveRoomLine<Place, LineNotice>(socket, {
+      join: (request, line) => {
+        const place = this.#join(request, line);
+        if (typeof place === 'number') return { answer: refused(place) };
+        const receive = (from: string, signal: string) => line.notify({ from, signal });
+        return {
+          place,
+          disconnect: this.#signalling.connect(place.conferenceId, place.uid, receive),
+          answer: { code: OK, result: this.#describe(place) } satisfies LineRequests['join'][1],
+        };
       },
-      close: (code) => socket.close(code),
-    };
-    const silence = setTimeout(() => socket.terminate(), 2 * SIGN_OF_LIFE);
-    socket.on('message', () => silence.refresh());
-    socket.on('close', (code) => {
-      clearTimeout(silence);
-      disconnect?.();
-      if (place?.line !== line) return;
-      if (code === CLIENT_CLOSE.DONE) this.#places.remove(place);
-      else this.#places.lose(place);
-    });
-
-    answerRequests(socket, (name, request) => {
-      if (name === 'join') {
-        if (place) throw new WrongRequest('Joined already');
-        const joined = this.#join(request as Partial<JoinRequest>, line);
-        if (typeof joined === 'number') return refused(joined);
-        place = joined;
-        const { conferenceId, uid } = place;
-        disconnect = this.#signalling.connect(conferenceId, uid, (from, signal) => line.notify({ from, signal }));
-        return { code: OK, result: this.#describe(place) };
-      }
-      if (!place || !Object.hasOwn(this.#handlers, name)) throw new WrongRequest(`${name} is not possible`);
-      // Each handler checks its own request.
-      const handler = this.#handlers[name as keyof Handlers] as (place: Place, request: unknown) => Outcome;
-      const notices: LineNotice[] = (caused = []);
-      try {
-        return { ...handler(place, request), notices };
-      } finally {
-        caused = undefined;
-      }
+      request: (place, name, request) => handle(this.#handlers, place, name, request),
+      ended: (place, line, isForGood) => {
+        if (place.line !== line) return;
+        if (isForGood) this.#places.remove(place);
+        else this.#places.lose(place);
+      },
     });
   }
 

@@ -1,8 +1,5 @@
 import type { ConferenceInfo, Flag, UserMediaInfo } from './meetings';
 
-/** Below the meeting server's address: its requests, each at its name, and the line of those who are in a meeting. */
-export const LINE_PATH = '/line';
-
 export interface JoinRequest {
   accessToken: string;
   conferenceId: string;
@@ -53,13 +50,5 @@ export type LineNotice =
   /** The meeting is over: one of the reasons of `onLeaveConf`. */
   | { ended: number };
 
-/** Milliseconds between two signs of life. A server that has heard nothing for two of them gives the connection up. */
-export const SIGN_OF_LIFE = 10_000;
-
 /** Milliseconds for which the place of a lost connection is kept: as long as the client's tries take. */
 export const PLACE_KEPT = 35_000;
-
-/** The server closes a connection with this code when the same person and device have joined anew, */
-export const REPLACED = 4002;
-/** and with this one when the account session has ended whose token opened it. */
-export const SESSION_ENDED = 4003;

@@ -1,8 +1,9 @@
 import type { PageLine } from '@/platform/socket/renderer/connection';
-import { REPLACED, type LineNotice, type LineRequests, type Outcome } from '../../common/meetingLine';
+import type { LineNotice, LineRequests, Outcome } from '../../common/meetingLine';
 import { MEETING_CODE, type ConferenceInfo, type Flag, type UserMediaInfo } from '../../common/meetings';
+import { REPLACED } from '../../common/roomLine';
+import { RoomLine } from '../roomLine';
 import type { Camera, Capture, Mesh, MeshOptions, Source } from '../types';
-import { MeetingLine } from './meetingLine';
 import { People, type Happening } from './people';
 import {
   CONNECTION_STATE,
@@ -46,7 +47,7 @@ export class Meeting {
   info?: ConferenceInfo;
   readonly #surroundings: Surroundings;
   readonly #microphone: Capture;
-  readonly #line: MeetingLine;
+  readonly #line: RoomLine<LineRequests, LineNotice>;
   readonly #people = new People();
   /** From whom something comes, and from whom nothing does any more. */
   readonly #present = new Set<string>();
@@ -67,8 +68,8 @@ export class Meeting {
       const { accessToken, deviceId, terminalType } = userInfo;
       return { accessToken, conferenceId, deviceId, terminalType, version: envInfo.appVer, ...this.#devices };
     };
-    this.#line = new MeetingLine(
-      { line, server, introduce },
+    this.#line = new RoomLine(
+      { line, purpose: 'meeting', server, introduce },
       {
         notice: (notice) => tell(this.#take(notice)),
         lost: () => tell([['onStateChange', CONNECTION_STATE.UNLINKED], ['onNetWorkError']]),
@@ -112,7 +113,7 @@ export class Meeting {
     // The devices take their time, and so does the server.
     void studio.camera.choose(cameraId ?? undefined);
     const devices = Promise.all([enableMic && this.#microphone.turnOn(), enableCamera && studio.camera.turnOn()]);
-    const answer = await this.#line.join(code).catch(() => undefined);
+    const answer = await this.#line.join({ code }).catch(() => undefined);
     if (this.#isOver) return;
     if (!answer?.result) {
       this.#end();

@@ -1,75 +1,70 @@
 import { CLIENT_CLOSE } from '@/platform/socket/common/line';
+import type { RequestTable } from '@/platform/socket/common/frames';
 import { Connection, type PageLine } from '@/platform/socket/renderer/connection';
-import {
-  LINE_PATH,
-  REPLACED,
-  SIGN_OF_LIFE,
-  type Joined,
-  type JoinRequest,
-  type LineNotice,
-  type LineRequests,
-  type Outcome,
-} from '../../common/meetingLine';
+import { LINE_PATH, REPLACED, SIGN_OF_LIFE, type RoomRequests } from '../common/roomLine';
 
 /** Milliseconds that joining may take, and each try to come back. */
 const JOINING_TIME = 15_000;
 const TRY_TIME = 5_000;
-/** When the tries begin, in milliseconds after the loss: soon at first, and the sixth ends with the server's patience. */
+/** When the tries begin, in milliseconds after the loss: soon at first. */
 const TRIES = [0, 1_000, 4_000, 10_000, 18_000, 25_000];
-/** Between the tries that nobody counts on any more. */
+/** Between the tries that follow. */
 const PAUSE = 5_000;
 
 const UNAUTHORISED = 401;
 
-type MeetingConnection = Connection<LineRequests, LineNotice>;
+type Joining<Requests extends RoomRequests> = Partial<Requests['join'][0]>;
+type JoinAnswer<Requests extends RoomRequests> = Requests['join'][1];
 
-interface LineEvents {
-  notice(notice: LineNotice): void;
+interface LineEvents<Requests extends RoomRequests, Notice> {
+  notice(notice: Notice): void;
   lost(): void;
   /** This try to come back has failed. */
   failed(attempt: number): void;
   /** It goes on; what has changed meanwhile shows in `joined`. */
-  resumed(joined: Joined): void;
+  resumed(joined: NonNullable<JoinAnswer<Requests>['result']>): void;
   /** The server has refused to go on, with a code, or the device has joined anew (`REPLACED`). */
-  refused(code: number): void;
+  refused(code: number, answer?: JoinAnswer<Requests>): void;
   tokenExpired(): void;
 }
 
-interface Target {
+interface Target<Requests extends RoomRequests> {
   line: PageLine;
-  /** The meeting server's address: `http` or `https`. */
+  /** The page has one line for each purpose. */
+  purpose: string;
+  /** The room server's address: `http` or `https`. */
   server: string;
   /** What the server is told with each connection, as it is then. */
-  introduce(): Omit<JoinRequest, 'code' | 'mediaUid'>;
+  introduce(): Joining<Requests>;
 }
 
-/** The line to the meeting server during one stay in a meeting, over however many connections. */
-export class MeetingLine {
-  readonly #target: Target;
-  readonly #events: LineEvents;
-  #connection?: MeetingConnection;
-  #mediaUid?: string;
+/** The line to a room's server during one stay in the room, over however many connections. */
+export class RoomLine<Requests extends RoomRequests & RequestTable<keyof Requests>, Notice> {
+  readonly #target: Target<Requests>;
+  readonly #events: LineEvents<Requests, Notice>;
+  #connection?: Connection<Requests, Notice>;
+  #mediaUid?: string | number;
   #lostAt = 0;
   #attempt = 0;
   #timer?: ReturnType<typeof setTimeout>;
   #signs?: ReturnType<typeof setInterval>;
   #isOver = false;
 
-  constructor(target: Target, events: LineEvents) {
+  constructor(target: Target<Requests>, events: LineEvents<Requests, Notice>) {
     this.#target = target;
     this.#events = events;
   }
 
-  /** Fails when the server isn't reached. After a refusal the line is of no use any more. */
-  async join(code: string): Promise<LineRequests['join'][1]> {
-    return this.#enter({ code }, JOINING_TIME);
+  /** `first` goes with the first connection only. Fails when the server isn't reached. After a refusal the line is of no use. */
+  async join(first: Joining<Requests>): Promise<JoinAnswer<Requests>> {
+    return this.#enter(first, JOINING_TIME);
   }
 
   /** Fails when the server isn't reached, at once while the line is lost. */
-  async request<Name extends Exclude<keyof LineRequests, 'join'>>(
+  async request<Name extends Exclude<keyof Requests, 'join'> & string>(
     name: Name,
-    request: LineRequests[Name][0],
-  ): Promise<Outcome> {
+    request: Requests[Name][0],
+  ): Promise<Requests[Name][1]> {
     if (!this.#connection?.isOpen) throw new Error('The line is lost');
     return this.#connection.request(name, request);
   }
@@ -86,13 +81,14 @@ export class MeetingLine {
     this.#connection?.close();
   }
 
-  async #enter(place: Pick<JoinRequest, 'code' | 'mediaUid'>, patience: number): Promise<LineRequests['join'][1]> {
-    const { line, server, introduce } = this.#target;
+  async #enter(place: object, patience: number): Promise<JoinAnswer<Requests>> {
+    const { line, purpose, server, introduce } = this.#target;
     const address = server.replace(/^http/, 'ws') + LINE_PATH;
-    let connection: MeetingConnection | undefined;
+    const isReturn = 'mediaUid' in place;
+    let connection: Connection<Requests, Notice> | undefined;
     let isLate = false;
     const enter = async () => {
-      connection = await Connection.open<LineRequests, LineNotice>(line, { purpose: 'meeting', address }, (notice) => {
+      connection = await Connection.open<Requests, Notice>(line, { purpose, address }, (notice) => {
         if (!this.#isOver) this.#events.notice(notice);
       });
       if (isLate || this.#isOver) connection.close();
@@ -101,23 +97,23 @@ export class MeetingLine {
     let timer: ReturnType<typeof setTimeout> | undefined;
     try {
       const silence = new Promise<never>((_, reject) => {
-        timer = setTimeout(() => reject(new Error('The meeting server is silent')), patience);
+        timer = setTimeout(() => reject(new Error('The server is silent')), patience);
       });
       const answer = await Promise.race([enter(), silence]);
-      if (answer.result) this.#follow(connection!, answer.result);
+      if (answer.result) this.#follow(connection!, answer.result.mediaUid);
       else connection!.close();
       return answer;
     } catch (error) {
       isLate = true;
       // The server may have taken it back already: another try will follow.
-      connection?.close(place.mediaUid ? CLIENT_CLOSE.LOST : CLIENT_CLOSE.DONE);
+      connection?.close(isReturn ? CLIENT_CLOSE.LOST : CLIENT_CLOSE.DONE);
       throw error;
     } finally {
       clearTimeout(timer);
     }
   }
 
-  #follow(connection: MeetingConnection, { mediaUid }: Joined): void {
+  #follow(connection: Connection<Requests, Notice>, mediaUid: string | number): void {
     this.#connection = connection;
     this.#mediaUid = mediaUid;
     this.#signs = setInterval(() => void connection.request('here', {}).catch(() => undefined), SIGN_OF_LIFE);
@@ -151,7 +147,7 @@ export class MeetingLine {
       return;
     }
     if (answer && answer.code !== UNAUTHORISED) {
-      this.#refuse(answer.code);
+      this.#refuse(answer.code, answer);
       return;
     }
     if (answer) this.#events.tokenExpired();
@@ -160,8 +156,8 @@ export class MeetingLine {
     if (!this.#isOver) this.#wait();
   }
 
-  #refuse(code: number): void {
+  #refuse(code: number, answer?: JoinAnswer<Requests>): void {
     this.end();
-    this.#events.refused(code);
+    this.#events.refused(code, answer);
   }
 }

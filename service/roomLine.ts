@@ -1,0 +1,77 @@
+import type { WebSocket } from 'ws';
+import { SIGN_OF_LIFE } from '@/platform/media/common/roomLine';
+import type { NoticeFrame } from '@/platform/socket/common/frames';
+import { CLIENT_CLOSE } from '@/platform/socket/common/line';
+import { WrongRequest } from './checks';
+import { answerRequests } from './sockets';
+
+/** The connection of somebody who is in a room. */
+export interface Line<Notice> {
+  /** The account session whose token opened it. */
+  session?: string;
+  notify(notice: Notice): void;
+  close(code?: number): void;
+}
+
+interface Outcome {
+  code: number;
+}
+
+interface RoomServer<Place, Notice> {
+  /** Without a place the client is refused. `disconnect` is called with the end of the line. */
+  join(request: object, line: Line<Notice>): { answer: Outcome; place?: Place; disconnect?(): void };
+  request(place: Place, name: string, request: object): Outcome;
+  /** `isForGood`: the client has closed it. */
+  ended(place: Place, line: Line<Notice>, isForGood: boolean): void;
+}
+
+/**
+ * Serves the connection of somebody who is in a room, or joins it by the first request. What a request causes for the one who
+ * asks goes into the answer, as `notices`.
+ */
+export function serveRoomLine<Place, Notice>(socket: WebSocket, room: RoomServer<Place, Notice>): void {
+  let place: Place | undefined;
+  let disconnect: (() => void) | undefined;
+  let caused: Notice[] | undefined;
+  const line: Line<Notice> = {
+    notify(notice) {
+      if (caused) caused.push(notice);
+      else socket.send(JSON.stringify([0, notice] satisfies NoticeFrame));
+    },
+    close: (code) => socket.close(code),
+  };
+  const silence = setTimeout(() => socket.terminate(), 2 * SIGN_OF_LIFE);
+  socket.on('message', () => silence.refresh());
+  socket.on('close', (code) => {
+    clearTimeout(silence);
+    disconnect?.();
+    if (place) room.ended(place, line, code === CLIENT_CLOSE.DONE);
+  });
+
+  const answer = (name: string, request: object): Outcome => {
+    if (name !== 'join') {
+      if (!place) throw new WrongRequest('Not joined yet');
+      return room.request(place, name, request);
+    }
+    if (place) throw new WrongRequest('Joined already');
+    const joined = room.join(request, line);
+    ({ place, disconnect } = joined);
+    return joined.answer;
+  };
+  answerRequests(socket, (name, request) => {
+    const notices: Notice[] = (caused = []);
+    try {
+      return { ...answer(name, request), notices };
+    } finally {
+      caused = undefined;
+    }
+  });
+}
+
+/** The handlers of a room's requests. Each checks its own one. */
+type Handlers<Place> = Record<string, (place: Place, request: never) => Outcome>;
+
+export function handle<Place>(handlers: Handlers<Place>, place: Place, name: string, request: object): Outcome {
+  if (!Object.hasOwn(handlers, name)) throw new WrongRequest(`${name} is not possible`);
+  return handlers[name]!(place, request as never);
+}

@@ -1,0 +1,19 @@
+/** What the lines of all rooms have in common, those of meetings and of live lessons. */
+
+/** Below the server's address: the line of those who are in a room. */
+export const LINE_PATH = '/line';
+
+export interface RoomRequests {
+  /** Comes first. A `mediaUid` takes the place back that a lost connection has left. */
+  join: [request: object, answer: { code: number; result?: { mediaUid: string | number } }];
+  /** Says that the client is there. */
+  here: [request: Record<string, never>, answer: unknown];
+}
+
+/** Milliseconds between two signs of life. A server that has heard nothing for two of them gives the connection up. */
+export const SIGN_OF_LIFE = 10_000;
+
+/** The server closes a connection with this code when the same person and device have joined anew, */
+export const REPLACED = 4002;
+/** and with this one when the account session has ended whose token opened it. */
+export const SESSION_ENDED = 4003;
