@@ -78,6 +78,22 @@ it('builds pages that are marked to be kept once, until the person has signed ou
   expect(builds).toEqual([1, 1, 2]);
 });
 
+it('tells somebody that what they have started failed unexpectedly', async () => {
+  await client.main.evaluate(() => {
+    const app = (document.querySelector('#app') as unknown as { __vue_app__: App }).__vue_app__;
+    const { $pinia: pinia } = app.config.globalProperties as { $pinia: Pinia };
+    const store = (pinia as unknown as { _s: Map<string, Record<string, unknown>> })._s.get('imsns')!;
+    const { openConversation } = store;
+    store.openConversation = async () => {
+      store.openConversation = openConversation;
+      throw new Error('The disk is gone');
+    };
+  });
+  await client.click('button', 'Contacts');
+  await (await client.see('button', 'Mei Rivers')).press('Enter');
+  await client.main.waitForSelector('::-p-text(Something went wrong. Try again later.)');
+});
+
 it('refuses a nickname with words that the service forbids, and shows an accepted one everywhere', async () => {
   const rename = async (name: string) => {
     const field = await client.see('textbox', 'Edit nickname');

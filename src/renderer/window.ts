@@ -27,6 +27,7 @@ import { createRegistry, REGISTRY } from './registry';
 import { registerBIReporter } from './report/reporter';
 import { reportStart } from './report/start';
 import { createShellRouter } from './router';
+import { unexpected } from './unexpected';
 // The kit's own styles come first, so that ours win over them.
 import 'element-plus/es/components/base/style/css';
 import './styles/base.css';
@@ -57,6 +58,7 @@ export async function startWindow(page: PageRuntime, firstPage: () => Promise<[t
   // The router seeks the first route as soon as it is in use, and the other windows begin with a feature's.
   if (page.kind !== WINDOW_KIND.MAIN) await loadModules(registry);
   const view = createApp(App).use(store).use(router).provide(REGISTRY, registry);
+  view.config.errorHandler = unexpected;
   installEventHandlers(page, registry);
   if (mainCode) {
     (await mainCode)[0].startLogin(page, registry);

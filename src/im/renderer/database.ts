@@ -6,12 +6,14 @@ const log = scopedLogger('renderer/index', 'imsns');
 
 /** The user for whom something was asked has signed out meanwhile. */
 export class SignedOut extends Error {
+  override readonly name = 'AbortError';
+
   constructor() {
     super('The user has signed out meanwhile');
   }
 }
 
-/** For work that nobody waits for. What a session leaves undone at its end is no fault. */
+/** For work that no person has started. What a session leaves undone at its end is no fault. */
 export async function quietly(work: Promise<unknown>): Promise<void> {
   try {
     await work;
