@@ -87,14 +87,20 @@ export function sending(list: ConversationList, chats: OpenChat, social: SocialL
       // Told when it is this message's turn.
       () => undefined,
     );
+    await deliver(current, chat, message, () => stored);
+  }
+
+  /** Hands a message over when its turn has come, or fails it. */
+  async function deliver(current: Session, chat: Chat, message: SendableMessage, before: () => unknown): Promise<void> {
+    const { msgId } = message;
     await inTurn(chat.id, async () => {
       try {
-        await stored;
+        await before();
         await handOver(current, chat, message);
       } catch (error) {
         if (error instanceof SignedOut) return;
-        log.error(`${row.msgId} could not be sent:`, error);
-        await ackMsg({ msgId: row.msgId, result: 0, seq: 0 });
+        log.error(`${msgId} could not be sent:`, error);
+        await ackMsg({ msgId, result: 0, seq: 0 });
       }
     });
   }
@@ -248,10 +254,7 @@ export function sending(list: ConversationList, chats: OpenChat, social: SocialL
     async sendMedia(chat: Chat, media: StoredMedia): Promise<void> {
       const current = session();
       const message = new MEDIA[media.infoType]({ ...media, from: current.userId, to: chat.id, type: chat.chatType });
-      await inTurn(chat.id, async () => {
-        expectAnswer(current, media.id);
-        await handOver(current, chat, message);
-      });
+      await deliver(current, chat, message, () => expectAnswer(current, media.id));
     },
 
     /** A failed message's file is on its way again. */

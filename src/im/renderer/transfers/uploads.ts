@@ -4,7 +4,7 @@ import { showFiles } from '@/platform/runtime/renderer';
 import { sendableName } from '../../common/fileNames';
 import { CHAT_TYPE, MSG_CONTENT_TYPE, MTS_DOWNLOAD_STATUS } from '../../common/messageValues';
 import { MTS_CODE, type UploadAnswer } from '../../common/transfers';
-import { SignedOut } from '../database';
+import { quietly, SignedOut } from '../database';
 import { mesBox } from '../mesBox';
 import type { Chat, Session } from '../session';
 import type { ChatMessage } from '../store/messageWindow';
@@ -70,10 +70,9 @@ export function uploads(ongoing: Ongoing, chats: OpenChat, sends: Sending, sessi
         return;
       }
       await keepAnswer(current, message, answer);
-      ongoing.end(id);
-      const needsReview = message.msg_content_type === MSG_CONTENT_TYPE.IMAGE && chat.chatType === 'groupchat' && !isEncrypted;
-      if (needsReview && !(await passesReview(current, id, answer.mid))) await sends.ackMsg({ msgId: id, result: 0, seq: 0 });
-      else await sendStored(message);
+      const needsReview = message.msg_content_type !== MSG_CONTENT_TYPE.FILE && chat.chatType === 'groupchat' && !isEncrypted;
+      // The next file needn't wait for that.
+      void quietly(needsReview ? sendReviewed(current, message, answer.mid) : sendStored(message));
     } catch (error) {
       if (error instanceof SignedOut) return;
       if (error instanceof Cancelled) {
@@ -128,6 +127,18 @@ export function uploads(ongoing: Ongoing, chats: OpenChat, sends: Sending, sessi
       iv: message.msg_iv ?? '',
       filekey: message.msg_file_key ?? '',
     });
+  }
+
+  async function sendReviewed(current: Session, message: ChatMessage, mid: string): Promise<void> {
+    const id = message.msg_id!;
+    const isFine = await passesReview(current, id, mid).catch((error: unknown) => {
+      if (error instanceof SignedOut) throw error;
+      log.error(`The review of ${id} has failed:`, error);
+      tellCode(UPLOAD_BROKEN);
+      return false;
+    });
+    if (isFine) await sendStored(message);
+    else await sends.ackMsg({ msgId: id, result: 0, seq: 0 });
   }
 
   async function passesReview(current: Session, id: string, mid: string): Promise<boolean> {
