@@ -9,13 +9,15 @@ import type { Frame, Page } from 'puppeteer-core';
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
 import { ZipFile } from 'yazl';
 import { CLASSROOM_EVENTS, CLASSROOM_MAIN_EVENTS, DESK_EVENTS } from '@/classroom/common/messages';
-import { MAIN_EVENTS, RENDERER_EVENTS } from '@/common/messages';
+import { MAIN_EVENTS } from '@/common/messages';
 import { CONFERENCE_EVENTS, CONFERENCE_MAIN_EVENTS } from '@/conference/common/messages';
 import { IMAGE_VIEWER_MAIN_EVENTS } from '@/im/common/imageViewer';
 import type { Channel } from '@/platform/runtime/common/channel';
 import { startService, type Service } from '../service';
 import { Client } from './support/client';
+import { newMeeting, ROOM } from './support/meetingRoom';
 import { hear, runtimeOf, send } from './support/messages';
+import { enter, isIn } from './support/signIn';
 
 let service: Service;
 let client: Client;
@@ -24,17 +26,15 @@ beforeAll(async () => {
   service = await startService({ port: 0 });
   client = await Client.start({ service: service.address });
   // The features come with the first sign-in.
-  const runtime = await runtimeOf(client.main);
-  await runtime.evaluate(
-    (page, ready, begin) => new Promise<void>((done) => (page.on(ready, () => done()), page.send(begin))),
-    RENDERER_EVENTS.MODULES_READY as Channel,
-    MAIN_EVENTS.BEFORE_LOGIN,
-  );
+  await enter(client, 'lena');
+  await isIn(client, 'Lena Brook');
 });
 afterAll(async () => {
   await client?.close();
   await service?.close();
 });
+
+const openMeeting = async () => (await newMeeting(service.address, 'lena'))(client, 'lena');
 
 const windows = (route: string) => client.browser.targets().filter((each) => each.url().includes(route)).length;
 const gone = (route: string) => vi.waitFor(() => expect(windows(route)).toBe(0), 10_000);
@@ -42,7 +42,6 @@ const gone = (route: string) => vi.waitFor(() => expect(windows(route)).toBe(0),
 const pressClose = async (page: Page) => void (await page.createCDPSession()).send('Page.close').catch(() => {});
 const crash = async (page: Page) => void (await page.createCDPSession()).send('Page.crash').catch(() => {});
 
-const ROOM = '/conference/conferenceRoom';
 const TEACHER = '/classroomWindow/teacher/Port';
 const VIEWER = '/im/showImage';
 const TOOL = 'static/toollet/window.html';
@@ -57,16 +56,16 @@ const pictures = (imgUrl: string) => ({
 });
 
 it('opens each window once, with what it was asked to show, and frees everything when a page crashes', async () => {
-  await send(client.main, CONFERENCE_MAIN_EVENTS.OPEN, '{"subject":"Budget"}');
+  await openMeeting();
   await send(client.main, CLASSROOM_MAIN_EVENTS.OPEN, '{"role":"creator","name":"Algebra"}');
   await send(client.main, IMAGE_VIEWER_MAIN_EVENTS.OPEN, pictures(picture('red')));
   const [room, lesson, viewer] = await Promise.all([ROOM, TEACHER, VIEWER].map((route) => client.window(route)));
-  await room!.waitForSelector('text/Budget');
+  await client.see('button', 'Lena Brook (Me) (Host)', room);
   await lesson!.waitForSelector('text/Algebra');
   await viewer!.waitForSelector(`img[src="${picture('red')}"]`);
 
   // A second request brings the first window back, as it is.
-  await send(client.main, CONFERENCE_MAIN_EVENTS.OPEN, '{"subject":"Holidays"}');
+  await openMeeting();
   await hear(client.main, DESK_EVENTS.ALREADY_OPEN, () => send(client.main, CLASSROOM_MAIN_EVENTS.OPEN, '{"name":"Music"}'));
   await send(client.main, IMAGE_VIEWER_MAIN_EVENTS.OPEN, pictures(picture('blue')));
   await viewer!.waitForSelector(`img[src="${picture('blue')}"]`);
@@ -77,8 +76,7 @@ it('opens each window once, with what it was asked to show, and frees everything
   await crash(lesson!);
   await gone(TEACHER);
   expect(await viewer!.evaluate(() => document.images.length)).toBe(1);
-  await send(client.main, CONFERENCE_MAIN_EVENTS.OPEN, '{"subject":"Holidays"}');
-  await (await client.window(ROOM)).waitForSelector('text/Holidays');
+  await client.see('button', 'Lena Brook (Me) (Host)', await openMeeting());
   await send(client.main, CLASSROOM_MAIN_EVENTS.OPEN, '{"role":"student"}');
   await (await client.window('/classroomWindow/student/StudentHome')).waitForSelector('text/student');
   await send(client.main, CLASSROOM_MAIN_EVENTS.CLOSE);
@@ -136,7 +134,7 @@ it('keeps a meeting open until its page lets it go', async () => {
   expect(await hear(room, CONFERENCE_EVENTS.JOIN_RESULT, () => send(room, CONFERENCE_MAIN_EVENTS.CLOSE, refusal))).toEqual(['2']);
 
   await pressClose(room);
-  await client.click('button', 'Leave meeting', room);
+  await client.click('button', 'YES', room);
   await gone(ROOM);
 });
 
@@ -239,10 +237,9 @@ describe('teaching tools', () => {
 });
 
 it('ends only when a running meeting has been left', async () => {
-  await send(client.main, CONFERENCE_MAIN_EVENTS.OPEN, '{"subject":"Goodbye"}');
-  const room = await client.window(ROOM);
-  await room.waitForSelector('text/Goodbye');
+  const room = await openMeeting();
+  await client.see('button', 'Lena Brook (Me) (Host)', room);
   await pressClose(client.main);
-  await client.click('button', 'Leave meeting', room);
+  await client.click('button', 'YES', room);
   await client.ended;
 });

@@ -19,6 +19,12 @@ export async function send<Args extends unknown[]>(page: Page, channel: Channel<
   await runtime.evaluate((line, name, values) => line.send({ name } as Channel<unknown[]>, ...values), channel.name, args);
 }
 
+/** Tells the page something as the controller does. */
+export async function raise<Args extends unknown[]>(page: Page, channel: Channel<Args, unknown>, ...args: Args): Promise<void> {
+  const runtime = await runtimeOf(page);
+  await runtime.evaluate((line, name, values) => line.raise({ name } as Channel<unknown[]>, ...values), channel.name, args);
+}
+
 /** Waits for a message of the controller. */
 export async function hear(page: Page, { name }: Channel<readonly unknown[], unknown>, then: () => Promise<void>): Promise<unknown[]> {
   const heard = (await runtimeOf(page)).evaluate(

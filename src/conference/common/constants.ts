@@ -10,7 +10,9 @@ export const ConferenceConstants = {
   CONF_JOIN_FAIL: '0',
   CONF_JOIN_PASSWORD_WRONG: '1',
   CONF_JOIN_LOCKED: '2',
+  CONF_OPERATION_FAILURE: 0,
   TIMER_INTERVAL_1000_MS: 1000,
+  TIMER_INTERVAL_3000_MS: 3000,
   /** Milliseconds between two looks at the next meetings. */
   CONF_SCHEDULE_TIMER: 20_000,
   ROUTE_CONF_ROOT: '/conference',

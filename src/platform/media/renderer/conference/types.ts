@@ -64,7 +64,12 @@ export interface JoinResult {
 }
 
 /** Why a meeting is over for this device. */
-export const END_REASON = { NORMAL: 0, NETWORK: 3 } as const;
+export const END_REASON = {
+  NORMAL: 0,
+  NETWORK: 3,
+  /** The host has removed the person. */
+  KICKED_OUT: 4,
+} as const;
 
 export const CONNECTION_STATE = {
   /** The line to the meeting server; people see and hear each other without it, too. */

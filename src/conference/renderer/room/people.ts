@@ -1,0 +1,51 @@
+import { computed, reactive, shallowRef } from 'vue';
+import type { UserMediaInfo } from '@/platform/media/renderer/conference';
+import type { Conference } from '@/platform/media/renderer/conference/types';
+import { normalizeNickname } from '../util';
+import { sequenceAttendees } from './order';
+
+/** Who is in the meeting. The lists of the meeting client module are always ahead of its events, so each event reads them anew. */
+export function createPeople(conference: Conference) {
+  /** All devices, in the order in which they are listed. */
+  const originUserList = shallowRef<readonly UserMediaInfo[]>([]);
+  /** Those from whom nothing comes, by `mediaUid`. */
+  const silent = new Set<string>();
+
+  function refresh(): void {
+    const own = conference.getLocalUser();
+    if (!own) return;
+    const users = conference.getUserList().map((user) => ({
+      ...user,
+      nickname: normalizeNickname(user),
+      headImg: user.headImg.startsWith('http') ? user.headImg : '',
+      ...(silent.has(user.mediaUid) && { camera: 0 as const }),
+    }));
+    originUserList.value = sequenceAttendees(users, own);
+  }
+
+  function hearAgain(users: readonly UserMediaInfo[]): void {
+    for (const { mediaUid } of users) silent.delete(mediaUid);
+    refresh();
+  }
+
+  return reactive({
+    originUserList,
+    /** This device's own record, which leads the list; none before the meeting is joined. */
+    localUserMediaInfo: computed((): UserMediaInfo | undefined => originUserList.value[0]),
+    refresh,
+
+    /** Registers what changes the list. */
+    follow(): void {
+      conference.onUserJoin(refresh);
+      conference.onUserLeave(hearAgain);
+      conference.onUserUpdate(hearAgain);
+      conference.onUserNameChange(refresh);
+      conference.onUpdateChairman(refresh);
+      conference.onReleaseChairman(refresh);
+      conference.onUserOffLine(({ uid }) => {
+        silent.add(String(uid));
+        refresh();
+      });
+    },
+  });
+}

@@ -1,0 +1,136 @@
+import { createPinia, setActivePinia } from 'pinia';
+import { beforeAll, beforeEach, expect, test, vi, type Mock } from 'vitest';
+import { i18n } from '@/langs';
+import type { TextTable } from '@/langs/catalogue';
+import type { Conference } from '@/platform/media/renderer/conference/types';
+import type { CloseWindow } from './leaving';
+import { createRoom, type Room } from './room';
+
+beforeAll(async () => {
+  await i18n.addCatalogue('CONFERENCE_MODULE.', import.meta.glob<TextTable>('../../langs/*.json', { import: 'default' }));
+  await i18n.setLocale('en_US');
+});
+
+const WINDOW_CLOSES = ['delay', '3000'];
+const HOST = { userId: '100000001', deviceId: 'pc' };
+const RECORD = { ...HOST, mediaUid: '7', nickname: ' ', headImg: '', camera: 1, mic: 1, role: 1 };
+
+/** Raises an event of the meeting client module. */
+let raise: (event: string, ...args: unknown[]) => void;
+let calls: Record<'join' | 'leaveConference' | 'muteCamera', ReturnType<typeof vi.fn>>;
+let close: Mock<CloseWindow>;
+let room: Room;
+let isOnline: boolean;
+
+beforeEach(() => {
+  vi.stubGlobal('localStorage', { getItem: () => null });
+  setActivePinia(createPinia());
+  const handlers: Record<string, (...args: unknown[]) => void> = {};
+  calls = { join: vi.fn(), leaveConference: vi.fn((_all, left) => left({ code: 0 })), muteCamera: vi.fn() };
+  const known = { ...calls, getLocalUser: () => RECORD, getUserList: () => [RECORD], getVideoDevices: () => [{}] };
+  const conference = new Proxy(known, {
+    get: (target, name: string) =>
+      name.startsWith('on') ? (handler: () => void) => void (handlers[name] = handler) : target[name as keyof typeof target],
+  });
+  raise = (event, ...args) => handlers[event]!(...args);
+  [close, isOnline] = [vi.fn(), true];
+  room = createRoom({
+    conference: conference as unknown as Conference,
+    close,
+    isOnline: () => isOnline,
+    refreshToken: () => undefined,
+    introduce: () => undefined,
+  });
+});
+
+const start = ({ userId = HOST.userId, mediaType = 0 } = {}) =>
+  room.start(
+    JSON.stringify({
+      localMicStatus: 1,
+      localCameraStatus: 1,
+      userInfo: { userId },
+      confDetail: { conferenceId: '5', chairmanId: HOST.userId, conferenceSettings: { mediaType, chairmanCode: '11', participantCode: '22' } },
+    }),
+  );
+const join = () => {
+  start();
+  raise('onJoinConf', { code: 0, result: { conferenceId: '5' } });
+};
+
+test.each([
+  ['the host', {}, { code: '11', enableMic: 1, enableCamera: 1 }],
+  ['a guest', { userId: '2' }, { code: '22' }],
+  ['those who meet by sound alone', { mediaType: 1 }, { enableCamera: 0 }],
+])('%s joins with what is fitting', (_who, data, params) => {
+  start(data);
+  expect(calls.join).toHaveBeenCalledWith(expect.objectContaining(params));
+});
+
+test.each([
+  [2001, "The meeting doesn't exist or you don't have access permission."],
+  ['2005', '2005: Meeting ended.'],
+  [2009, 'The number of meetings or participants in this meeting has reached the limit.'],
+  [2010, 'Unable to join meeting. Please try again'],
+  [5000, 'Orvane needs to be updated for you to use this feature.'],
+  ['100001', 'Unable to join meeting. Please try again'],
+  // A success that says nothing of the meeting.
+  [0, 'Unable to join meeting. Please try again'],
+])('whoever is refused with code %s reads why, and the window closes', (code, text) => {
+  start();
+  raise('onJoinConf', { code, msg: '' });
+  expect([room.toast.isShown, room.toast.text]).toEqual([true, text]);
+  expect(close.mock.calls).toEqual([WINDOW_CLOSES]);
+});
+
+test.each([
+  ['onLeaveConf', 0, 'The meeting has ended.'],
+  ['onLeaveConf', 4, "You've been removed from the meeting."],
+  ['onWsReconnecting', 6, 'Network error. Check your network settings.'],
+])('after %s (%i) the person reads why the meeting is over', (event, value, text) => {
+  join();
+  raise('onWsReconnecting', 5);
+  expect(close).not.toHaveBeenCalled();
+  // A host who has thought of it, and then not done it, doesn't end the meeting for the others.
+  room.leaving.exitRequested();
+  raise(event, value);
+  expect(room.toast.text).toBe(text);
+  expect(room.leaving.isShowExitWin).toBe(false);
+  expect(calls.leaveConference).toHaveBeenCalledWith(false, expect.anything());
+  expect(close.mock.calls).toEqual([WINDOW_CLOSES]);
+});
+
+test('the window closes without a question before the meeting is joined, and without the network', () => {
+  start();
+  room.leaving.exitRequested();
+  expect(close).toHaveBeenLastCalledWith('wait', 'before-close-conference-window');
+  raise('onJoinConf', { code: 0, result: { conferenceId: '5' } });
+  room.leaving.exitRequested();
+  expect([close.mock.calls.length, room.leaving.isShowExitWin]).toEqual([1, true]);
+  isOnline = false;
+  room.leaving.clickOpenExitWinBtn();
+  expect(close).toHaveBeenLastCalledWith('directly');
+  expect(calls.leaveConference).not.toHaveBeenCalled();
+});
+
+test('a camera that the person has switched off stays off when the screen is unlocked', () => {
+  join();
+  const switched = () => calls.muteCamera.mock.calls.map(([{ enableCamera }]) => enableCamera as number);
+  room.devices.screenLocked(true);
+  room.devices.screenLocked(false);
+  room.devices.screenLocked(false);
+  expect(switched()).toEqual([0, 1]);
+  room.devices.screenLocked(true);
+  room.devices.cameraself(0);
+  room.devices.screenLocked(false);
+  expect(switched()).toEqual([0, 1, 0, 0]);
+});
+
+test('nothing is seen of somebody whose picture stands still', () => {
+  join();
+  expect(room.people.localUserMediaInfo).toMatchObject({ nickname: '10***01', camera: 1 });
+  raise('onUserOffLine', { uid: 7 });
+  raise('onUserJoin', []);
+  expect(room.people.originUserList).toMatchObject([{ camera: 0 }]);
+  raise('onUserUpdate', [RECORD]);
+  expect(room.people.originUserList).toMatchObject([{ camera: 1 }]);
+});

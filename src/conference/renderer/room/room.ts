@@ -1,0 +1,127 @@
+import { computed, inject, provide, type InjectionKey } from 'vue';
+import { scopedLogger } from '@/framework/renderer';
+import { i18n } from '@/langs';
+import { CONNECTION_STATE, END_REASON } from '@/platform/media/renderer/conference';
+import type { Conference } from '@/platform/media/renderer/conference/types';
+import { ConferenceConstants } from '../../common/constants';
+import type { ConferenceData } from '../conferenceData';
+import { useConferenceStore } from '../store';
+import { createContacts } from './contacts';
+import { createJoining } from './joining';
+import { createLeaving, type CloseWindow } from './leaving';
+import { createOwnDevices } from './ownDevices';
+import { createPeople } from './people';
+import { createToast } from './toast';
+
+const logger = scopedLogger('room', 'conference');
+
+/** The last try to get a lost line back. */
+const LAST_TRY = 6;
+
+interface RoomParts {
+  conference: Conference;
+  close: CloseWindow;
+  /** Whether the system has a network. */
+  isOnline(): boolean;
+  /** Fetches a new access token, which reaches the meeting by itself. */
+  refreshToken(): void;
+  /** Makes the meeting client module ready for the person. */
+  introduce(userInfo: ConferenceData['userInfo']): void;
+}
+
+/** One stay in a meeting, as its page shows it. */
+export function createRoom({ conference, close, isOnline, refreshToken, introduce }: RoomParts) {
+  const store = useConferenceStore();
+  const toast = createToast();
+  const people = createPeople(conference);
+  const contacts = createContacts();
+
+  const isJoined = () => store.inConferenceInfo !== undefined;
+  const leaving = createLeaving({ conference, close, isOnline, isJoined, toast: toast.show });
+  const joining = createJoining({
+    conference,
+    closeWith: leaving.closeWith,
+    joined(result) {
+      store.setInConferenceInfo(result);
+      people.refresh();
+    },
+  });
+
+  /** Tells when the computer has no network. What the person wants is tried all the same. */
+  function checkNetShowTips(kind?: typeof ConferenceConstants.CONF_OPERATION_FAILURE): void {
+    if (isOnline()) return;
+    toast.show(i18n.t(kind === undefined ? 'CONFERENCE_MODULE.CONF_NETWORR_ERR' : 'CONFERENCE_MODULE.CONF_OPERATION_FAILURE'));
+  }
+  const devices = createOwnDevices({
+    conference,
+    checkNetShowTips,
+    isCameraOn: () => people.localUserMediaInfo?.camera === 1,
+  });
+
+  function listen(): void {
+    people.follow();
+    conference.onJoinConf(joining.onJoinConf);
+    conference.onLeaveConf(leaving.exit);
+    conference.onStateChange((state) => {
+      logger.info('connection state', state);
+      if (state === CONNECTION_STATE.CLOSED) leaving.closeWith(i18n.t('CONFERENCE_MODULE.CONF_JOIN_FAIL_TIP'));
+    });
+    conference.onWsReconnecting((attempt) => {
+      logger.info('try', attempt, 'to reconnect has failed');
+      if (attempt >= LAST_TRY) leaving.exit(END_REASON.NETWORK);
+    });
+    conference.onWsReconnected(() => logger.info('reconnected'));
+    conference.onServiceTokenExpired(refreshToken);
+    conference.onNetWorkError(() => logger.info('the network is lost'));
+  }
+
+  return {
+    conference,
+    toast,
+    people,
+    contacts,
+    leaving,
+    joining,
+    devices,
+    /** People can be seen, too. */
+    hasVideo: computed(() => store.conferenceInfo?.conferenceSettings.mediaType === 0),
+
+    /** Joins the meeting that the main window has handed over, as JSON. */
+    start(text: string | undefined): void {
+      if (!text) {
+        logger.error('nothing is known of the meeting');
+        leaving.closeWith(i18n.t('CONFERENCE_MODULE.CONF_JOIN_FAIL_TIP'));
+        return;
+      }
+      const data = JSON.parse(text) as ConferenceData;
+      const { confDetail, userInfo } = data;
+      if (!confDetail?.conferenceSettings || !confDetail.chairmanId) {
+        logger.error('the meeting has no settings or no host');
+        leaving.closeWith();
+        return;
+      }
+      store.setUserInfo(userInfo);
+      store.setConferenceInfo(confDetail);
+      introduce(userInfo);
+      listen();
+      joining.join(data);
+    },
+
+    /** Names the person otherwise in this meeting. */
+    editNickName(name: string): void {
+      checkNetShowTips(ConferenceConstants.CONF_OPERATION_FAILURE);
+      conference.changeNickName(name, ({ code }) => {
+        if (code) logger.error('the name stays:', code);
+        else conference.setNickname(name);
+      });
+    },
+  };
+}
+
+export type Room = ReturnType<typeof createRoom>;
+
+const ROOM: InjectionKey<Room> = Symbol('meeting room');
+
+/** For the page; its components `useRoom`. */
+export const provideRoom = (room: Room) => provide(ROOM, room);
+export const useRoom = () => inject(ROOM)!;

@@ -1,0 +1,142 @@
+import { mkdtemp, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { Page } from 'puppeteer-core';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { CONFERENCE_EVENTS } from '@/conference/common/messages';
+import type { Client } from './support/client';
+import { newMeeting, ROOM, type OpenRoom } from './support/meetingRoom';
+import { raise } from './support/messages';
+import { pageScript } from './support/pageScript';
+import { enter, isIn } from './support/signIn';
+import { testBrowser, type TestDevices } from './support/testDevices';
+import { World } from './support/world';
+
+declare global {
+  /** What `senses.ts` offers in the meetings' windows. */
+  const senses: typeof import('./support/senses');
+}
+
+const world = new World();
+let folder: string;
+let script: string;
+beforeAll(async () => {
+  folder = await mkdtemp(join(tmpdir(), 'orvane-devices-'));
+  script = await pageScript('senses.ts', 'senses');
+});
+afterAll(() => rm(folder, { recursive: true }));
+
+const LENA = 'Lena Brook';
+const OMAR = 'Omar Fields';
+const RED: TestDevices = { colour: [255, 0, 0], tone: 500 };
+const BLUE: TestDevices = { colour: [0, 0, 255], tone: 1500 };
+
+const eventually = (check: () => unknown) => vi.waitFor(check, { timeout: 30_000, interval: 100 });
+
+const withDevices = (devices: TestDevices) => ({ env: { ORVANE_BROWSER: testBrowser(folder, devices) } });
+
+async function signedIn(account: string, name: string, devices: TestDevices): Promise<Client> {
+  const client = await world.start(undefined, withDevices(devices));
+  await enter(client, account);
+  await isIn(client, name);
+  return client;
+}
+
+/** Who is shown, and in which colour: none for those whose picture doesn't come. */
+const pictures = (page: Page) =>
+  page.$$eval('.person-tile', (tiles) =>
+    Object.fromEntries(
+      tiles.map((tile) => {
+        const video = tile.querySelector('video');
+        return [tile.querySelector('bdi')!.textContent, (video?.checkVisibility() && senses.colourIn(video)) || null];
+      }),
+    ),
+  );
+
+/** Whose microphone is off. */
+const muted = (page: Page) =>
+  page.$$eval('.person-name:has(.svg-icon) bdi', (names) => names.map(({ textContent }) => textContent));
+
+/** The tones that play, in hertz. */
+const heard = async (page: Page) => (await page.evaluate(() => senses.tones())).map((tone) => 100 * Math.round(tone / 100));
+
+/** The meeting's window has gone. */
+const closed = ({ browser }: Client) =>
+  eventually(() => expect(browser.targets().filter((each) => each.url().includes(ROOM))).toEqual([]));
+
+/** Lena's meeting, in which Omar is too. */
+async function meet() {
+  const [lena, omar] = await Promise.all([signedIn('lena', LENA, RED), signedIn('omar', OMAR, BLUE)]);
+  const enterMeeting = await newMeeting(world.service.address, 'lena', 'omar');
+  const open: OpenRoom = async (...person) => {
+    const page = await enterMeeting(...person);
+    await page.evaluate(script);
+    return page;
+  };
+  const hers = await open(lena, 'lena');
+  await eventually(async () => expect(await pictures(hers)).toEqual({ [LENA]: RED.colour }));
+  const his = await open(omar, 'omar');
+  const all = { [LENA]: RED.colour, [OMAR]: BLUE.colour };
+  await eventually(async () => expect([await pictures(hers), await pictures(his)]).toEqual([all, all]));
+  return { lena, omar, hers, his, open };
+}
+
+test('people see and hear each other, by name, and at once who switches off', async () => {
+  const { lena, omar, hers, his } = await meet();
+  await eventually(async () => expect(await heard(hers)).toEqual([BLUE.tone]));
+  await lena.click('button', 'Turn off camera', hers);
+  await eventually(async () => expect(await pictures(his)).toEqual({ [LENA]: null, [OMAR]: BLUE.colour }));
+  await omar.click('button', 'Mute', his);
+  await omar.see('button', 'Unmute', his);
+  await eventually(async () => expect(await muted(hers)).toEqual([OMAR]));
+
+  await omar.click('button', `${OMAR} (Me)`, his);
+  await (await omar.see('textbox', 'Change nickname', his)).type('Dr. Fields');
+  await omar.click('button', 'YES', his);
+  await eventually(async () => expect(Object.keys(await pictures(hers))).toEqual([LENA, 'Dr. Fields']));
+});
+
+test('while the service is away nobody misses anything, and when it stays away the meeting is over', async () => {
+  const { lena, omar, hers, his, open } = await meet();
+  const restart = await world.stopService();
+  await omar.click('button', 'Turn off camera', his);
+  await eventually(async () => expect(await pictures(hers)).toEqual({ [LENA]: RED.colour, [OMAR]: null }));
+  await omar.click('button', 'Turn on camera', his);
+  await omar.click('button', 'Mute', his);
+  await restart();
+  await eventually(async () => expect(await muted(hers)).toEqual([OMAR]));
+  const all = { [LENA]: RED.colour, [OMAR]: BLUE.colour };
+  expect([await pictures(hers), await pictures(his)]).toEqual([all, all]);
+
+  const restartAgain = await world.stopService();
+  await hers.waitForSelector('text/Network error. Check your network settings.', { timeout: 60_000 });
+  await Promise.all([closed(lena), closed(omar)]);
+  await restartAgain();
+  const next = await open(lena, 'lena');
+  await eventually(async () => expect(await pictures(next)).toMatchObject({ [LENA]: RED.colour }));
+});
+
+test('somebody whose client was killed is back once, and the host ends the meeting for all', async () => {
+  const { lena, omar, hers, open } = await meet();
+  await omar.kill();
+  const again = await world.start(omar, withDevices(BLUE));
+  await isIn(again, OMAR);
+  const his = await open(again, 'omar');
+  const all = { [LENA]: RED.colour, [OMAR]: BLUE.colour };
+  await eventually(async () => expect([await pictures(hers), await pictures(his)]).toEqual([all, all]));
+  expect(await hers.$$eval('.person-tile', (tiles) => tiles.length)).toBe(2);
+
+  await lena.click('button', 'Close', hers);
+  await (await hers.waitForSelector('text/End the meeting too'))!.click();
+  await lena.click('button', 'YES', hers);
+  await his.waitForSelector('text/The meeting has ended.');
+  await Promise.all([closed(lena), closed(again)]);
+});
+
+test('a locked screen shows nobody', async () => {
+  const { hers, his } = await meet();
+  await raise(his, CONFERENCE_EVENTS.SCREEN_LOCKED, true);
+  await eventually(async () => expect(await pictures(hers)).toEqual({ [LENA]: RED.colour, [OMAR]: null }));
+  await raise(his, CONFERENCE_EVENTS.SCREEN_LOCKED, false);
+  await eventually(async () => expect(await pictures(hers)).toEqual({ [LENA]: RED.colour, [OMAR]: BLUE.colour }));
+});
