@@ -1,43 +1,11 @@
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { testClient } from '../service/testing';
+import { openChat, read, startWith, typed, until, write } from './support/chat';
 import type { Client } from './support/client';
-import { enter } from './support/signIn';
 import { snsClient } from './support/snsClient';
 import { World } from './support/world';
 
 const world = new World();
-
-async function startWith(account: string): Promise<Client> {
-  const client = await world.start();
-  await enter(client, account);
-  await client.see('heading', 'Messages');
-  return client;
-}
-
-const until = <T>(check: () => Promise<T>) => vi.waitFor(check, { timeout: 30_000, interval: 50 });
-
-/** Opens the chat with a friend from the contacts, by keyboard. */
-async function openChat(client: Client, name: string): Promise<void> {
-  await (await client.see('button', 'Contacts')).press('Enter');
-  await (await client.see('button', name)).press('Enter');
-  await client.see('heading', name);
-  await until(async () => expect(await typed(client)).toBeDefined());
-}
-
-/** The box of the open chat has the focus. */
-async function write({ main }: Client, text: string): Promise<void> {
-  await main.keyboard.type(text);
-  await main.keyboard.press('Enter');
-}
-
-const typed = ({ main }: Client) =>
-  main.evaluate(() => {
-    const box = document.activeElement as HTMLElement;
-    return box.role === 'textbox' ? box.innerText.trim() : undefined;
-  });
-
-/** What the person reads in the open chat now, without the times and tips. */
-const read = ({ main }: Client) => main.$$eval('[role="log"] .message-bubble', (texts) => texts.map((text) => (text as HTMLElement).innerText));
 
 /** Name, time, preview and badge of the first conversation. */
 const firstConversation = ({ main }: Client) =>
@@ -70,7 +38,7 @@ async function readBack(client: Client): Promise<string[]> {
 }
 
 test('people write to each other, read back after a restart, and find what they had not sent', async () => {
-  const [first, omar] = await Promise.all([startWith('lena'), startWith('omar')]);
+  const [first, omar] = await Promise.all([startWith(world, 'lena'), startWith(world, 'omar')]);
   const notices = await hearNotices(first);
   // Pressed once more, the button leads to the same page.
   for (let press = 0; press < 2; press++) {
@@ -117,7 +85,7 @@ test('people write to each other, read back after a restart, and find what they 
 });
 
 test('a text that the service never took turns failed, and comes once when it is sent again', async () => {
-  const [lena, omar] = await Promise.all([startWith('lena'), startWith('omar')]);
+  const [lena, omar] = await Promise.all([startWith(world, 'lena'), startWith(world, 'omar')]);
   await openChat(omar, 'Lena Brook');
   await openChat(lena, 'Omar Fields');
   await write(lena, 'first');
@@ -136,7 +104,7 @@ test('a text that the service never took turns failed, and comes once when it is
 });
 
 test('a refused privacy choice goes back and is told, and leaves the others alone', async () => {
-  const client = await startWith('lena');
+  const client = await startWith(world, 'lena');
   const { post } = await snsClient(world.service.address, await testClient(world.service.address).signIn('lena'));
   const flags = async () => (await post('IFriend/getUserSNSInfo')).reply.userSNSInfo;
   await post('IFriend/updateUserSNSInfo', { privacySetFlags: '10101010' });

@@ -13,10 +13,12 @@ export const meetingCard: MessageKind = {
   },
   preview: ({ chatType, userName, lastMessage = '' }) => (chatType === CHAT_TYPE.SINGLE ? invitation(userName) : lastMessage),
   says: (_, isOwn, sender) => (isOwn ? undefined : invitation(sender)),
+  menu: ['recall', 'delete'],
 };
 
 /** Only other clients show it. */
 export const otherCard: MessageKind = {
   read: ({ msgType }) => (msgType === 'custom' ? { msgContentType: MSG_CONTENT_TYPE.OTHER_CARD, msgInfoType: 'link' } : undefined),
   preview: () => undefined,
+  menu: ['recall', 'delete'],
 };

@@ -18,6 +18,7 @@ export const file: MessageKind = {
     };
   },
   preview: () => `[${i18n.t('IM_MODULE.OV_File_File')}]`,
+  menu: ['recall', 'delete'],
   sendAgain: (message, { sendFileAgain }) => sendFileAgain(message),
   takeBack: (message, { dropFile }) => dropFile(message),
 };

@@ -27,6 +27,8 @@ export type StoredMessage = Pick<
   | 'media_thumbnail'
 >;
 
+export type MenuItem = 'copy' | 'recall' | 'delete';
+
 /** All that one kind of message does in its own way, but for how it is drawn (`views.ts`). */
 export interface MessageKind {
   /** How it is stored when it is received; nothing for a message of another kind. */
@@ -37,6 +39,8 @@ export interface MessageKind {
   preview(last: Last): string | undefined;
   /** What its bubble says, where that is a text. */
   says?(message: ChatMessage, isOwn: boolean, sender: string): string | undefined;
+  /** What its menu offers; nothing can be recalled but by who sent it, and not for long. */
+  menu: readonly MenuItem[];
   /** Sends one that has failed again. */
   sendAgain?(message: ChatMessage, means: Pick<Sending, 'resendText'> & Pick<MtService, 'sendFileAgain'>): Promise<void>;
   /** What happens to its content when it is taken back; `isHere`: by the user, on this device. */

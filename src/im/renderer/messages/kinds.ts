@@ -10,7 +10,7 @@ import { picture } from './picture';
 import { record } from './record';
 import { cipherText, text } from './text';
 
-const unsupported: MessageKind = { preview: () => undefined };
+const unsupported: MessageKind = { preview: () => undefined, menu: ['recall', 'delete'] };
 
 /** By `msg_content_type`. A received message belongs to the first that reads it. */
 const KINDS = new Map<number | null, MessageKind>([

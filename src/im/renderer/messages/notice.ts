@@ -15,4 +15,5 @@ export const notice: MessageKind = {
     }
     return lastMessage;
   },
+  menu: [],
 };

@@ -14,6 +14,7 @@ export const picture: MessageKind = {
   },
   fetch: (message, { fetchPicture }) => fetchPicture(message),
   preview: () => `[${i18n.t('IM_MODULE.OV_Message_Image')}]`,
+  menu: ['recall', 'delete'],
   sendAgain: (message, { sendFileAgain }) => sendFileAgain(message),
   takeBack: (message, { dropFile }) => dropFile(message),
 };

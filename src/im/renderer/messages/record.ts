@@ -15,6 +15,7 @@ export const record: MessageKind = {
     };
   },
   preview: () => `[${i18n.t('IM_MODULE.OV_Message_ChatRecords')}]`,
+  menu: ['delete', 'recall'],
 };
 
 function countPictures(mergedRecord: string): number {

@@ -7,6 +7,7 @@ export const text: MessageKind = {
     message.msgType === 'text' ? { msgContentType: MSG_CONTENT_TYPE.TEXT, msgContent: message.body } : undefined,
   preview: ({ lastMessage = '' }) => lastMessage,
   says: ({ msg_content }) => msg_content ?? '',
+  menu: ['copy', 'recall', 'delete'],
   sendAgain: (message, { resendText }) => resendText(message),
   // To be written anew.
   takeBack: async ({ msg_id: msgId, user_id: conversationId, msg_content: content }, { database }, isHere) =>
@@ -24,4 +25,5 @@ export const cipherText: MessageKind = {
       : undefined,
   preview: awaiting,
   says: awaiting,
+  menu: ['recall', 'delete'],
 };

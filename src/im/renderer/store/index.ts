@@ -157,6 +157,7 @@ export const useImsnsStore = defineStore('imsns', () => {
     async removeMessage(messageId: string): Promise<void> {
       const chat = chats.messageWindow.value;
       if (!chat?.find(messageId)) return;
+      if (files.transfers.has(messageId)) await files.cancelTransfer(messageId);
       chat.remove(messageId);
       await session().database.deleteMessage(messageId);
       if (list.conversationOf(chat.id)?.msgId !== messageId) return;

@@ -107,6 +107,12 @@ export function recalling(
     if (await apply(msgId, text, time)) show({ msgId, msg_content: text, revoke_time: String(time) });
   }
 
+  function closeMessageMenu(): void {
+    menuMessageId = '';
+    if (deferred) show(deferred);
+    deferred = undefined;
+  }
+
   return {
     isShowRecalling,
     retractTime,
@@ -162,12 +168,12 @@ export function recalling(
       return revoked?.content ?? '';
     },
 
-    openMessageMenu: (messageId: string) => void (menuMessageId = messageId),
-    closeMessageMenu() {
-      menuMessageId = '';
-      if (deferred) show(deferred);
-      deferred = undefined;
+    openMessageMenu(messageId: string) {
+      // Another menu may have given way to this one.
+      closeMessageMenu();
+      menuMessageId = messageId;
     },
+    closeMessageMenu,
 
     updateLastMessage,
     clearRecalls() {

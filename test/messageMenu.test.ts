@@ -1,0 +1,55 @@
+import { expect, test } from 'vitest';
+import { openChat, read, startWith, typed, until, write } from './support/chat';
+import type { Client } from './support/client';
+import { World } from './support/world';
+
+const world = new World();
+
+/** By the keyboard alone: the newest message is the first one above. */
+async function openMenu({ main }: Client, back = 1): Promise<void> {
+  const { keyboard } = main;
+  await main.focus('[role="log"]');
+  for (let step = 0; step < back; step++) await keyboard.press('ArrowUp');
+  await keyboard.down('Shift');
+  await keyboard.press('F10');
+  await keyboard.up('Shift');
+}
+
+const menu = ({ main }: Client) =>
+  main.$$eval('[role="menuitem"]', (items) => items.filter((item) => item.checkVisibility()).map((item) => item.textContent.trim()));
+
+const tips = ({ main }: Client) => main.$$eval('[role="log"] p.time-line', (lines) => lines.map((line) => line.textContent.trim()));
+
+test('a message is copied, taken back on both sides, and deleted on one', async () => {
+  const [lena, omar] = await Promise.all([startWith(world, 'lena'), startWith(world, 'omar')]);
+  await openChat(lena, 'Omar Fields');
+  await openChat(omar, 'Lena Brook');
+  for (const text of ['first', 'second', 'third']) await write(lena, text);
+  await until(async () => expect(await read(omar)).toEqual(['first', 'second', 'third']));
+
+  await openMenu(omar);
+  await until(async () => expect(await menu(omar)).toEqual(['Copy', 'Delete']));
+  const [, , bubble] = await lena.main.$$('.message-bubble');
+  await bubble!.click({ button: 'right' });
+  await until(async () => expect(await menu(lena)).toEqual(['Copy', 'Recall', 'Delete']));
+  await lena.click('menuitem', 'Recall');
+  await until(async () => expect((await tips(lena)).at(-1)).toMatch('You recalled a message'));
+  expect(await typed(lena)).toBe('');
+  // Nothing changes under the hand of who has the menu open.
+  const row = await omar.main.waitForSelector('::-p-text(Lena Brook recalled a message)');
+  expect(await row!.evaluate((line) => line.closest('[role="log"]'))).toBeNull();
+  expect(await read(omar)).toEqual(['first', 'second', 'third']);
+  await omar.main.keyboard.press('Escape');
+  await until(async () => expect((await tips(omar)).at(-1)).toBe('Lena Brook recalled a message'));
+  expect(await read(omar)).toEqual(['first', 'second']);
+
+  await openMenu(omar);
+  await omar.main.keyboard.press('Enter');
+  await until(async () => expect(await omar.main.evaluate(() => navigator.clipboard.readText())).toBe('second'));
+  await openMenu(omar, 2);
+  await omar.main.keyboard.press('ArrowDown');
+  await omar.main.keyboard.press('Enter');
+  await omar.click('button', 'DELETE');
+  await until(async () => expect(await read(omar)).toEqual(['second']));
+  expect(await read(lena)).toEqual(['first', 'second']);
+});

@@ -1,0 +1,39 @@
+import { expect, vi } from 'vitest';
+import type { Client } from './client';
+import { enter } from './signIn';
+import type { World } from './world';
+
+export const until = <T>(check: () => Promise<T>) => vi.waitFor(check, { timeout: 30_000, interval: 50 });
+
+/** A client in which somebody has just signed in. */
+export async function startWith(world: World, account: string): Promise<Client> {
+  const client = await world.start();
+  await enter(client, account);
+  await client.see('heading', 'Messages');
+  return client;
+}
+
+/** Opens the chat with a friend from the contacts, by keyboard. */
+export async function openChat(client: Client, name: string): Promise<void> {
+  await (await client.see('button', 'Contacts')).press('Enter');
+  await (await client.see('button', name)).press('Enter');
+  await client.see('heading', name);
+  await until(async () => expect(await typed(client)).toBeDefined());
+}
+
+/** The box of the open chat has the focus. */
+export async function write({ main }: Client, text: string): Promise<void> {
+  await main.keyboard.type(text);
+  await main.keyboard.press('Enter');
+}
+
+/** What stands in the box that has the focus. */
+export const typed = ({ main }: Client) =>
+  main.evaluate(() => {
+    const box = document.activeElement as HTMLElement;
+    return box.role === 'textbox' ? box.innerText.trim() : undefined;
+  });
+
+/** What the person reads in the open chat now, without the times and tips. */
+export const read = ({ main }: Client) =>
+  main.$$eval('[role="log"] .message-bubble', (texts) => texts.map((text) => (text as HTMLElement).innerText));
