@@ -21,6 +21,7 @@ export const PREFIX = {
   metrivo: '/metrivo',
   account: '/account',
   conference: '/conference',
+  live: '/live',
 } as const;
 
 /**
@@ -53,6 +54,7 @@ export function serviceAddresses(base = `http://127.0.0.1:${DEFAULT_PORT}`) {
     accountCenterLink: at('account', '/centre'),
     portraits: at('account', '/portraits'),
     conferenceUrl: at('conference'),
+    liveUrl: at('live'),
   };
 }
 

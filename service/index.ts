@@ -16,6 +16,9 @@ import { MeetingControl } from './conference/control';
 import { controlServer, type Control } from './control';
 import { Faults } from './control/faults';
 import { imServer } from './im';
+import { liveServer } from './live';
+import { LiveControl } from './live/control';
+import { Lives } from './live/lives';
 import { logServer } from './logs';
 import { mtsServer } from './mts';
 import { FileControl } from './mts/control';
@@ -60,18 +63,6 @@ export async function startService(options: ServiceOptions = {}): Promise<Servic
   const releases = new Releases();
   const files = new StoredFiles(record.database, dataDir);
   const school = new School(record);
-  const control: Control = {
-    fault: (fault) => faults.add(fault),
-    clearFaults: () => faults.clear(),
-    accounts: new AccountControl(record),
-    classroom: new ClassroomControl(record, school),
-    clientApi: new ClientApiControl(record),
-    meetings: new MeetingControl(),
-    mts: new FileControl(files),
-    received,
-    sns: new SnsControl(record),
-    updates: releases,
-  };
   let address = '';
   const context: ServiceContext = {
     record,
@@ -79,6 +70,20 @@ export async function startService(options: ServiceOptions = {}): Promise<Servic
     get addresses() {
       return serviceAddresses(address);
     },
+  };
+  const lives = new Lives(context, school);
+  const control: Control = {
+    fault: (fault) => faults.add(fault),
+    clearFaults: () => faults.clear(),
+    accounts: new AccountControl(record),
+    classroom: new ClassroomControl(record, school),
+    clientApi: new ClientApiControl(record),
+    live: new LiveControl(lives, school),
+    meetings: new MeetingControl(),
+    mts: new FileControl(files),
+    received,
+    sns: new SnsControl(record),
+    updates: releases,
   };
 
   const app = fastify({ logger: { level: 'error' }, forceCloseConnections: true });
@@ -106,6 +111,7 @@ export async function startService(options: ServiceOptions = {}): Promise<Servic
     servers.register(classroomServer(context, school), { prefix: PREFIX.classroom });
     servers.register(toolletServer(context), { prefix: PREFIX.classroom });
     servers.register(conferenceServer(context, control.meetings.options), { prefix: PREFIX.conference });
+    servers.register(liveServer(context, school, lives), { prefix: PREFIX.live });
     // The classroom's host answers the client API too.
     for (const prefix of [PREFIX.store, PREFIX.classroom]) servers.register(clientApi(context, deskMethods(school)), { prefix });
     done();

@@ -9,12 +9,17 @@ const WRONG_REQUEST = 4004;
 
 const paths = new WeakMap<Server, Map<string, WebSocketServer>>();
 
-/** Takes WebSockets at a path below the server's prefix. They end with the service. */
-export function serveSockets(app: FastifyInstance, path: string, maxPayload: number, connected: (socket: WebSocket) => void): void {
+/** Takes WebSockets at a path below the server's prefix. They end with the service. `url`: path and query, below the prefix. */
+export function serveSockets(
+  app: FastifyInstance,
+  path: string,
+  maxPayload: number,
+  connected: (socket: WebSocket, url: string) => void,
+): void {
   const sockets = new WebSocketServer({ noServer: true, maxPayload });
-  sockets.on('connection', (socket) => {
+  sockets.on('connection', (socket, { url = '' }) => {
     socket.on('error', () => socket.terminate());
-    connected(socket);
+    connected(socket, url.slice(app.prefix.length));
   });
   app.addHook('preClose', (next) => {
     for (const socket of sockets.clients) socket.terminate();
@@ -28,8 +33,8 @@ function pathsOf(server: Server): Map<string, WebSocketServer> {
   if (!known) {
     const served = new Map<string, WebSocketServer>();
     server.on('upgrade', (request, socket, head) => {
-      const sockets = served.get(request.url ?? '');
-      if (sockets) sockets.handleUpgrade(request, socket, head, (ws) => sockets.emit('connection', ws));
+      const sockets = served.get(request.url?.split('?')[0] ?? '');
+      if (sockets) sockets.handleUpgrade(request, socket, head, (ws) => sockets.emit('connection', ws, request));
       else socket.destroy();
     });
     paths.set(server, (known = served));

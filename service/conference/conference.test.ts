@@ -2,6 +2,7 @@ import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { withFakeTime } from '../../test/support/fakeTime';
 import { MeetingPerson } from '../../test/support/meetingPerson';
 import { startService, type Service } from '../index';
 import { testClient, type SignedIn } from '../testing';
@@ -224,14 +225,7 @@ describe('in a meeting', () => {
     await lena.join(meeting);
     await omar.join(meeting, { code: meeting.conferenceSettings.participantCode });
     const attempts = (count: number) => omar.names.filter((name) => name === 'onWsReconnecting').length === count;
-    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval', 'Date'] });
-    try {
-      const pass = async (until: () => boolean, step = 100) => {
-        while (!until()) {
-          vi.advanceTimersByTime(step);
-          await new Promise((resolve) => setImmediate(resolve));
-        }
-      };
+    await withFakeTime(async (pass) => {
       omar.page.cut();
       await pass(() => omar.names.includes('onNetWorkError'));
       omar.page.isDeaf = true;
@@ -252,9 +246,7 @@ describe('in a meeting', () => {
       omar.page.isCut = false;
       await pass(() => omar.names.includes('onLeaveConf'));
       expect(omar.events.at(-1)).toEqual(['onLeaveConf', 3]);
-    } finally {
-      vi.useRealTimers();
-    }
+    });
   });
 
   test('whose account session has ended goes on with a new token', async () => {

@@ -3,6 +3,7 @@ import type { AccountControl } from '../account/control';
 import type { ClassroomControl } from '../classroom/control';
 import type { ClientApiControl } from '../clientApi/control';
 import type { MeetingControl } from '../conference/control';
+import type { LiveControl } from '../live/control';
 import type { FileControl } from '../mts/control';
 import type { Received } from '../received';
 import type { SnsControl } from '../sns/control';
@@ -21,6 +22,7 @@ export interface Control {
   readonly accounts: AccountControl;
   readonly classroom: ClassroomControl;
   readonly clientApi: ClientApiControl;
+  readonly live: LiveControl;
   readonly meetings: MeetingControl;
   readonly mts: FileControl;
   readonly received: Received;

@@ -15,6 +15,8 @@ export interface SysConfig {
   INVALID_CHAR: readonly string[];
   /** The meeting server. */
   conferenceUrl: string;
+  /** The server of live lessons. */
+  liveUrl: string;
   /** The social-network service where the route service names none. */
   snsGroupUrl: string;
   clientVersion: number;

@@ -40,7 +40,8 @@ try {
       ['host-rules', BLOCKED_HOSTS.map((host) => `MAP ${host} 127.0.0.1`).join(',')],
       ['ignore-certificate-errors-spki-list', Object.values(certWhiteList).flat().join(',')],
     ],
-    sources: localService ? [localService] : [],
+    // Live streams are sent to it by a WebSocket.
+    sources: localService ? [localService, localService.replace(/^http/, 'ws')] : [],
     log: scopedLogger('runtime'),
   });
   const [{ startApplication }] = await Promise.all([import('./start'), runtime]);

@@ -1,4 +1,4 @@
-import type { Capture, Mesh, Source } from '@/platform/media/renderer/types';
+import type { Mesh, Source } from '@/platform/media/renderer/types';
 import { createConference } from '@/platform/media/renderer/conference/conference';
 import type { HttpPoster } from '@/platform/media/renderer/conference/requests';
 import type {
@@ -9,39 +9,8 @@ import type {
 } from '@/platform/media/renderer/conference/types';
 import type { ConferenceInfo } from '@/platform/media/common/meetings';
 import { testClient, type SignedIn } from '../../service/testing';
+import { TestCapture } from './testCapture';
 import { TestPage } from './testPage';
-
-/** A device without sound and picture; it gives nothing while `isBroken`. */
-class TestCapture implements Capture {
-  isOn = false;
-  isBroken = false;
-  readonly track = undefined;
-  readonly #listeners = new Set<() => void>();
-
-  onChange(listener: () => void): () => void {
-    this.#listeners.add(listener);
-    return () => this.#listeners.delete(listener);
-  }
-
-  async turnOn() {
-    this.isOn = true;
-    await Promise.resolve();
-    this.#set(!this.isBroken);
-    return this.isBroken ? ('busy' as const) : undefined;
-  }
-
-  turnOff(): void {
-    this.#set(false);
-  }
-
-  choose = async () => undefined;
-  close = () => this.turnOff();
-
-  #set(on: boolean): void {
-    this.isOn = on;
-    for (const listener of this.#listeners) listener();
-  }
-}
 
 const http: HttpPoster = {
   async post(url, body, { headers }) {

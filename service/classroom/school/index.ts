@@ -1,6 +1,6 @@
 import type { SharedRecord } from '../../record';
 import { Classes } from './classes';
-import { Courses } from './courses';
+import { Courses, type Course } from './courses';
 import { Lessons } from './lessons';
 import { SCHEMA } from './schema';
 import { Tutors } from './tutors';
@@ -22,5 +22,10 @@ export class School {
     this.classes = new Classes(database, groups);
     this.courses = new Courses(database, this.classes);
     this.lessons = new Lessons(database);
+  }
+
+  mayTeach({ creatorId }: Course, userId: string): boolean {
+    const { approveStatus, enableStatus } = this.tutors.get(userId);
+    return creatorId === userId && approveStatus === 1 && enableStatus === 1;
   }
 }

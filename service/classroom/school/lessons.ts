@@ -40,6 +40,11 @@ export class Lessons {
     return row && toLesson(row);
   }
 
+  ofRoom(roomId: string): Lesson | undefined {
+    const row = this.#database.prepare<[string], Row>(`${SELECT} WHERE room_id = ?`).get(roomId);
+    return row && toLesson(row);
+  }
+
   /** In the order of their start. */
   of(courseId: string): Lesson[] {
     const rows = this.#database.prepare<[string], Row>(`${SELECT} WHERE course_id = ? ORDER BY start_time, id`).all(courseId);

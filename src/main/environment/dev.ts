@@ -15,6 +15,7 @@ export function dev(): SysConfig {
     oauthLoginUrl: oauthLoginUrl(at.oauthAuthorize, scopes),
     reportSDKUrl: at.reportSDKUrl,
     conferenceUrl: at.conferenceUrl,
+    liveUrl: at.liveUrl,
     snsGroupUrl: at.snsGroupUrl,
     CustomerServiceEmail: 'support@orvane.example',
     certWhiteList: {},

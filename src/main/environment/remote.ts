@@ -18,6 +18,7 @@ export function remote(environment: Exclude<Environment, 'dev'>): SysConfig {
     oauthLoginUrl: oauthLoginUrl(`https://oauth-login.${account}/oauth2/v2/authorize`, scopes),
     reportSDKUrl: `https://metrics.${service}:443/webv4`,
     conferenceUrl: `https://conference.${service}`,
+    liveUrl: `https://live.${service}`,
     snsGroupUrl: `https://sns.${service}/SNS/client/`,
     CustomerServiceEmail: `support@${service}`,
     certWhiteList: { [`*.${service}`]: [], [`*.cloud.${account}`]: [], [`*.${account}`]: [] },

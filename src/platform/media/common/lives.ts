@@ -36,7 +36,9 @@ export interface BusinessStates {
   muteAllStatus?: Flag;
 }
 
-/** A stream from the tutor to all who watch. */
+/** The streams from the tutor to all who watch. */
+export const LIVE_STREAM = { SCREEN: 1000, CAMERA: 1001, RECORD: 1003 } as const;
+
 export interface CdnLiveInfo {
   streamId: number;
   /** While it is on air. Players take the address as it is. */
@@ -92,6 +94,10 @@ export const LIVE_CODE = {
   /** or can be: `msg` is a JSON `OtherDevice`, and `forceJoin` does it. */
   OTHER_DEVICE_YIELDS: 2066,
   TOO_MANY_DEVICES: 2072,
+  /** There is no such room for this person, or it is over. */
+  NO_ROOM: 2002,
+  /** This is for the tutor alone. */
+  FORBIDDEN: 403,
   CLIENT_TOO_OLD: 5000,
 } as const;
 

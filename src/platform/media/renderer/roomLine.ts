@@ -21,8 +21,8 @@ interface LineEvents<Requests extends RoomRequests, Notice> {
   lost(): void;
   /** This try to come back has failed. */
   failed(attempt: number): void;
-  /** It goes on; what has changed meanwhile shows in `joined`. */
-  resumed(joined: NonNullable<JoinAnswer<Requests>['result']>): void;
+  /** It goes on; what has changed meanwhile shows in the answer. */
+  resumed(joined: NonNullable<JoinAnswer<Requests>['result']>, answer: JoinAnswer<Requests>): void;
   /** The server has refused to go on, with a code, or the device has joined anew (`REPLACED`). */
   refused(code: number, answer?: JoinAnswer<Requests>): void;
   tokenExpired(): void;
@@ -143,7 +143,7 @@ export class RoomLine<Requests extends RoomRequests & RequestTable<keyof Request
     const answer = await this.#enter({ mediaUid: this.#mediaUid }, TRY_TIME).catch(() => undefined);
     if (this.#isOver) return;
     if (answer?.result) {
-      this.#events.resumed(answer.result);
+      this.#events.resumed(answer.result, answer);
       return;
     }
     if (answer && answer.code !== UNAUTHORISED) {

@@ -173,3 +173,45 @@ export interface LivePlayer {
   on<E extends keyof LivePlayerEvents>(event: E, listener: (...args: LivePlayerEvents[E]) => void): Dispose;
   close(): void;
 }
+
+/** Sounds as one. There is always a track, silent where nothing sounds. */
+export interface Mixer {
+  readonly track: MediaStreamTrack;
+  add(source: Source): Dispose;
+  /** How loud one of the sounds is just now, from 0 to 1. */
+  levelOf(source: Source): number;
+  close(): void;
+}
+
+/** What viewers see of a broadcast. Sizes and places are in its own pixels. */
+export interface BroadcastLayout {
+  /** Both even. */
+  width: number;
+  height: number;
+  /** A CSS colour, for what no picture covers. */
+  background: string;
+  frameRate: number;
+  /** Thousand bits a second. */
+  bitrate: number;
+  soundBitrate: number;
+  /** Later ones cover earlier ones. Each fills its place and loses its edges. */
+  pictures: {
+    source?: Source;
+    /** The address of a picture that stands in while the source has none. */
+    placeholder?: string;
+    x: number;
+    y: number;
+    width: number;
+    height: number;
+  }[];
+}
+
+/** One stream that this page puts together and sends to a server. A lost connection comes back by itself. */
+export interface Broadcast {
+  /** Begins, or changes what is shown. Answers whether the server has got it, in a few seconds at most. */
+  show(layout: BroadcastLayout): Promise<boolean>;
+  /** The stream is over, for its viewers too. */
+  stop(): Promise<void>;
+  /** Ends the stream here; the server waits for another sender. */
+  close(): void;
+}

@@ -1,7 +1,9 @@
 import type { PageLine } from '@/platform/socket/renderer/connection';
+import { openBroadcast } from '../broadcast';
 import { openCamera } from '../camera';
 import { openDevices } from '../devices';
 import { openMicrophone } from '../microphone';
+import { openMixer } from '../mixer';
 import type { LogConfig, MediaLogger } from '../types';
 import { openViews } from '../views';
 import { LiveCastObject } from './liveCast';
@@ -9,8 +11,8 @@ import type { LiveCastInitInfo } from './types';
 
 export type * from '../../common/lives';
 export type * from './types';
-export { LIVE_CODE, LIVE_ROLE, LIVE_STATE } from '../../common/lives';
-export { LIVE_DEVICE_FAILED, LIVE_NOT_REACHED, PREVIEW } from './types';
+export { LIVE_CODE, LIVE_ROLE, LIVE_STATE, LIVE_STREAM } from '../../common/lives';
+export { LIVE_DEVICE_FAILED, LIVE_NOT_REACHED, LIVE_STREAM_REFUSED, PREVIEW } from './types';
 
 interface ModuleAccess {
   line: PageLine;
@@ -36,10 +38,13 @@ export function setLogConfig(config: LogConfig): void {
 export class LiveCast extends LiveCastObject {
   constructor(info: Pick<LiveCastInitInfo, 'logger'> | LiveCastInitInfo) {
     const log = logger ?? info.logger;
-    super({
+    super(info, {
+      ...access,
+      openBroadcast,
       openCamera: () => openCamera(log),
       openDevices: () => openDevices(log),
       openMicrophone: () => openMicrophone(log),
+      openMixer,
       openViews,
       log,
     });

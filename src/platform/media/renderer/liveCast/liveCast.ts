@@ -1,116 +1,150 @@
-import { Events } from '@/platform/runtime/common/events';
-import type { BusinessStates } from '../../common/lives';
+import type { PageLine } from '@/platform/socket/renderer/connection';
+import type { LiveNotice } from '../../common/liveLine';
+import { LIVE_ROLE, type BusinessStates, type LiveJoinResult, type LiveRole } from '../../common/lives';
 import type { Flag } from '../../common/meetings';
-import type { Camera, Capture, Device, Devices, MediaLogger, Views } from '../types';
+import type { Camera, Capture, Device, Devices, MediaLogger, Mixer, Views } from '../types';
 import { Preview } from './preview';
+import { DONE, UNREACHED, type Answered } from './results';
+import { Stay } from './stay';
+import type { StreamParts } from './streams';
+import { Studio } from './studio';
+import { Subscribable } from './subscribable';
 import {
-  LIVE_DEVICE_FAILED,
-  LIVE_NOT_REACHED,
   PREVIEW,
   type BeautyOptions,
   type BindResult,
   type Done,
+  type JoinOptions,
   type LiveCastCalls,
-  type LiveCastEvents,
-  type LiveCastResult,
+  type LiveCastInitInfo,
   type LiveDevice,
 } from './types';
+import { reportVolume } from './volume';
 
 /** Everything around the object. */
-export interface LiveCastParts {
+export interface LiveCastParts extends StreamParts {
+  line?: PageLine;
+  /** The live server's address: `http` or `https`, without a slash at its end. */
+  server?: string;
   openCamera(): Camera;
   openDevices(): Devices;
   openMicrophone(): Capture;
+  openMixer(): Mixer;
   openViews(): Views;
   log: MediaLogger;
 }
 
 const SUCCESS = 0;
 const FAILURE = -1;
-const DONE: LiveCastResult<never> = { code: SUCCESS };
-const UNREACHED: LiveCastResult<never> = { code: LIVE_NOT_REACHED, msg: 'The live server is not reached' };
+/** Oneself, in reports. */
+const OWN = 0;
 
 const listOf = (devices: readonly Device[] = []): LiveDevice[] =>
   devices.map(({ id, name }) => ({ deviceid: id, devicename: name }));
 
-export class LiveCastObject implements LiveCastCalls {
+/** The arguments of a call, without the callback at their end. */
+type Given<Name extends keyof LiveCastCalls> = Parameters<LiveCastCalls[Name]>[0];
+
+export class LiveCastObject extends Subscribable implements LiveCastCalls {
   readonly #parts: LiveCastParts;
-  readonly #events: Events<LiveCastEvents>;
-  readonly #camera: Camera;
+  #info: Partial<LiveCastInitInfo>;
+  readonly #studio: Studio;
   readonly #views: Views;
-  #microphone?: Capture;
   #devices?: Devices;
   #preview?: Preview;
+  #stay?: Stay;
+  #endVolume?: () => void;
   #isReleased = false;
 
-  constructor(parts: LiveCastParts) {
+  constructor(info: Partial<LiveCastInitInfo>, parts: LiveCastParts) {
+    super(parts.log);
+    this.#info = info;
     this.#parts = parts;
-    this.#events = new Events((error) => parts.log.error('A handler has failed:', error));
-    this.#camera = parts.openCamera();
+    this.#studio = new Studio(parts);
     this.#views = parts.openViews();
   }
 
   init(provider: number, done: Done): void {
-    this.#microphone = this.#parts.openMicrophone();
-    this.#devices = this.#parts.openDevices();
+    this.#devices ??= this.#parts.openDevices();
     this.#answer(done, async () => {
-      this.#tell('onRtcEventPrepared', provider);
+      this.tell('onRtcEventPrepared', provider);
       await this.#devices!.ready;
-      return DONE;
+      return [DONE];
     });
   }
 
   release(caller: string, done: Done): void {
     this.#parts.log.info('Released by', caller);
     this.#isReleased = true;
+    this.endSubscriptions();
+    this.#endVolume?.();
     this.#preview?.stop();
-    this.#camera.close();
-    this.#microphone?.close();
+    this.#stay?.end();
+    this.#studio.close();
     this.#devices?.close();
     this.#views.close();
-    this.#answer(done, async () => DONE);
+    this.#answer(done, async () => [DONE]);
   }
 
-  updateLiveCastSrvToken(): void {}
+  updateLiveCastSrvToken(accessToken: string): void {
+    this.#info = { ...this.#info, accessToken };
+    this.#stay?.renewToken();
+  }
 
-  joinAndStartLiveCast(_options: object, done: Done<never>): void {
-    this.#ask(done);
+  joinAndStartLiveCast(options: JoinOptions, done: Done<LiveJoinResult>): void {
+    this.#answer(done, () => this.#join(LIVE_ROLE.ANCHOR, options));
   }
-  joinLiveRoom(done: Done<never>): void {
-    this.#ask(done);
+
+  joinLiveRoom(done: Done<LiveJoinResult>, { forceJoin }: Pick<JoinOptions, 'forceJoin'>): void {
+    this.#answer(done, () => this.#join(LIVE_ROLE.CDN_AUDIENCE, { forceJoin, enableCamera: false, enableMic: false }));
   }
+
   leaveLiveRoom(done: Done): void {
-    this.#ask(done);
+    this.#ask(done, async (stay) => {
+      const answer = await stay.request('leaveLiveRoom', {});
+      stay.end();
+      return answer;
+    });
   }
+
   pauseLiveCast(done: Done): void {
-    this.#ask(done);
+    this.#ask(done, (stay) => stay.request('pauseLiveCast', {}));
   }
+
   resumeLiveCast(done: Done): void {
-    this.#ask(done);
+    this.#ask(done, (stay) => stay.request('resumeLiveCast', {}));
   }
-  stopLiveCast(_endsRoom: boolean, done: Done): void {
-    this.#ask(done);
+
+  stopLiveCast(endsRoom: boolean, done: Done): void {
+    this.#ask(done, (stay) => stay.request('stopLiveCast', { endsRoom }));
   }
-  queryLive(_request: object, done: Done<never>): void {
-    this.#ask(done);
+
+  queryLive(request: Given<'queryLive'>, done: Parameters<LiveCastCalls['queryLive']>[1]): void {
+    this.#ask(done, (stay) => stay.request('queryLive', request));
   }
-  queryCDNLive(done: Done<never>): void {
-    this.#ask(done);
+
+  queryCDNLive(done: Given<'queryCDNLive'>): void {
+    this.#ask(done, (stay) => stay.request('queryCDNLive', {}));
   }
-  getLiveUserList(_request: object, done: Done<never>): void {
-    this.#ask(done);
+
+  getLiveUserList(request: Given<'getLiveUserList'>, done: Parameters<LiveCastCalls['getLiveUserList']>[1]): void {
+    this.#ask(done, (stay) => stay.request('getLiveUserList', request));
   }
-  businessStatesChanged(_states: BusinessStates, done: Done): void {
-    this.#ask(done);
+
+  businessStatesChanged(states: BusinessStates, done: Done): void {
+    this.#ask(done, (stay) => stay.request('businessStatesChanged', states));
   }
-  updateCdnLive(_request: object, done: Done): void {
-    this.#ask(done);
+
+  updateCdnLive({ cdnLiveConverter }: Given<'updateCdnLive'>, done: Done): void {
+    this.#ask(done, (stay) => stay.updateStream(cdnLiveConverter));
   }
-  startCdnLiveCast(_request: object, done: Done): void {
-    this.#ask(done);
+
+  startCdnLiveCast(request: Given<'startCdnLiveCast'>, done: Done): void {
+    this.#ask(done, (stay) => stay.request('startCdnLiveCast', request));
   }
-  stopCdnLiveCast(_request: object, done: Done): void {
-    this.#ask(done);
+
+  stopCdnLiveCast(request: Given<'stopCdnLiveCast'>, done: Done): void {
+    this.#ask(done, (stay) => stay.request('stopCdnLiveCast', request));
   }
 
   getVideoDevices(): LiveDevice[] {
@@ -126,29 +160,34 @@ export class LiveCastObject implements LiveCastCalls {
   }
 
   enableLocalAudioStream(enable: Flag, done: Done): void {
-    this.#answer(done, () => this.#turn(this.#microphone, enable));
+    this.#ask(done, (stay) => stay.turn('microphone', enable === 1));
   }
 
   enableLocalVideoStream(enable: Flag, done: Done): void {
-    this.#answer(done, () => this.#turn(this.#camera, enable));
+    this.#ask(done, (stay) => stay.turn('camera', enable === 1));
   }
 
-  enableAudioVolumeIndication(): number {
-    return FAILURE;
+  enableAudioVolumeIndication(interval: number): number {
+    this.#endVolume?.();
+    const { mixer, microphone } = this.#studio;
+    this.#endVolume = reportVolume(mixer, microphone, interval, (volume) =>
+      this.tell('onGroupAudioVolumeIndication', { speakers: [{ uid: OWN, volume }] }),
+    );
+    return SUCCESS;
   }
 
   bindLocalRenderView(place: HTMLElement): BindResult {
-    this.#views.show(this.#camera, place, { isMirrored: true });
+    this.#views.show(this.#studio.camera, place, { isMirrored: true });
     return { bindResult: SUCCESS, modeResult: SUCCESS };
   }
 
+  /** Only people on the stage are seen this way, and nobody gets there yet. */
   bindRemoteRenderView(): BindResult {
     return { bindResult: FAILURE, modeResult: FAILURE };
   }
 
   async startPreview(place: HTMLElement): Promise<number> {
-    if (this.#isReleased) return PREVIEW.STOPPED;
-    return this.#previewed.start(place);
+    return this.#isReleased ? PREVIEW.STOPPED : this.#previewed.start(place);
   }
 
   stopPreview(): number {
@@ -161,58 +200,59 @@ export class LiveCastObject implements LiveCastCalls {
     return SUCCESS;
   }
 
-  readonly onJoinLiveRoomNotify = this.#on('onJoinLiveRoomNotify');
-  readonly onExitLiveRoomNotify = this.#on('onExitLiveRoomNotify');
-  readonly onJoinLiveNotify = this.#on('onJoinLiveNotify');
-  readonly onExitLiveNotify = this.#on('onExitLiveNotify');
-  readonly onKickOffNotify = this.#on('onKickOffNotify');
-  readonly onPauseLiveNotify = this.#on('onPauseLiveNotify');
-  readonly onEndLiveNotify = this.#on('onEndLiveNotify');
-  readonly onBusinessStatesChangedNotify = this.#on('onBusinessStatesChangedNotify');
-  readonly onStartCdnLiveNotify = this.#on('onStartCdnLiveNotify');
-  readonly onStopCdnLiveNotify = this.#on('onStopCdnLiveNotify');
-  readonly onReportParticipantStatusNotify = this.#on('onReportParticipantStatusNotify');
-  readonly onRtcEventPrepared = this.#on('onRtcEventPrepared');
-  readonly onNetworkQuality = this.#on('onNetworkQuality');
-  readonly onGroupAudioVolumeIndication = this.#on('onGroupAudioVolumeIndication');
-  readonly onRtcError = this.#on('onRtcError');
-  readonly onRemoteVideoChange = this.#on('onRemoteVideoChange');
-  readonly onRemoteAudioChange = this.#on('onRemoteAudioChange');
-  readonly onScreenChangeNotify = this.#on('onScreenChangeNotify');
-  readonly onWebsocketReconnecting = this.#on('onWebsocketReconnecting');
-  readonly onWebsocketReconnected = this.#on('onWebsocketReconnected');
-  readonly onWebsocketReconnectFailed = this.#on('onWebsocketReconnectFailed');
-
   get #previewed(): Preview {
-    return (this.#preview ??= new Preview(this.#camera, this.#views));
+    return (this.#preview ??= new Preview(this.#studio.camera, this.#views));
   }
 
-  #on<Name extends keyof LiveCastEvents>(name: Name) {
-    return (handler: (...args: LiveCastEvents[Name]) => void) => this.#events.on(name, handler);
+  async #join(businessRole: LiveRole, options: JoinOptions): Promise<Answered<LiveJoinResult>> {
+    const { line, server } = this.#parts;
+    if (!line || !server || this.#isReleased) return [UNREACHED];
+    this.#stay?.end();
+    const stay: Stay = new Stay({
+      line,
+      server,
+      studio: this.#studio,
+      parts: this.#parts,
+      introduce: () => {
+        const { accessToken, liveRoomId, imConfig, devType, terminalType, appVer } = this.#info;
+        const device = { deviceId: imConfig?.clientId, deviceType: devType, terminalType };
+        return { accessToken, liveRoomId, businessRole, ...device, version: appVer };
+      },
+      tell: (notices) => this.#tellAll(notices),
+      qualityIs: (txQuality) => this.tell('onNetworkQuality', { uid: OWN, txQuality }),
+      reconnecting: (attempt) => this.tell('onWebsocketReconnecting', attempt),
+      reconnected: () => this.tell('onWebsocketReconnected'),
+      refused: () => this.tell('onWebsocketReconnectFailed'),
+    });
+    this.#stay = stay;
+    const answer = await stay.join(options);
+    if (answer[0].code !== SUCCESS) stay.end();
+    return answer;
   }
 
-  #tell<Name extends keyof LiveCastEvents>(name: Name, ...args: LiveCastEvents[Name]): void {
-    if (!this.#isReleased) this.#events.emit(name, ...args);
+  /** What only somebody in a room can ask. */
+  #ask<Result>(done: Done<Result>, request: (stay: Stay) => Promise<Answered<Result>>): void {
+    const stay = this.#stay;
+    this.#answer(done, async () => (stay ? request(stay) : [UNREACHED]));
   }
 
-  #ask(done: Done<never>): void {
-    this.#answer(done, async () => UNREACHED);
-  }
-
-  /** What the page does with an answer is its own affair. */
-  async #answer<Result>(done: Done<Result>, work: () => Promise<LiveCastResult<Result>>): Promise<void> {
+  async #answer<Result>(done: Done<Result>, work: () => Promise<Answered<Result>>): Promise<void> {
     await Promise.resolve();
-    const result = await work();
+    const [result, notices = []] = await work();
     try {
       done(result);
     } catch (error) {
+      // What the page does with an answer is its own affair.
       this.#parts.log.error('A callback has failed:', error);
     }
+    this.#tellAll(notices);
   }
 
-  async #turn(device: Capture | undefined, enable: Flag): Promise<LiveCastResult<never>> {
-    if (!enable) device?.turnOff();
-    else if (!device || (await device.turnOn())) return { code: LIVE_DEVICE_FAILED, msg: 'The device gives nothing' };
-    return DONE;
+  #tellAll(notices: LiveNotice[]): void {
+    for (const [name, result] of notices) {
+      this.#parts.log.info(name);
+      // The result's type belongs to the name.
+      this.tell(name, { code: SUCCESS, result } as never);
+    }
   }
 }

@@ -23,6 +23,9 @@ export const LIVE_NOT_REACHED = 100_001;
 /** The microphone or camera is missing, busy or refused. */
 export const LIVE_DEVICE_FAILED = 100_002;
 
+/** There is no such stream for this device. */
+export const LIVE_STREAM_REFUSED = 100_003;
+
 export type Done<Result = unknown> = (result: LiveCastResult<Result>) => void;
 
 export interface LiveCastInitInfo {
@@ -137,7 +140,7 @@ export type LiveCastEvents = {
 };
 
 /** Each takes as many handlers as there are calls. They end with `release`, or by what the call answers. */
-type Subscriptions = {
+export type Subscriptions = {
   [Name in keyof LiveCastEvents]: (handler: (...args: LiveCastEvents[Name]) => void) => Dispose;
 };
 

@@ -1,0 +1,73 @@
+import type { FastifyPluginCallback } from 'fastify';
+import type { LiveNotice, LiveOutcome } from '@/platform/media/common/liveLine';
+import { LIVE_CODE } from '@/platform/media/common/lives';
+import { LINE_PATH, SESSION_ENDED } from '@/platform/media/common/roomLine';
+import type { School } from '../classroom/school';
+import type { ServiceContext } from '../context';
+import { Refusal } from '../refusal';
+import { handle, serveRoomLine } from '../roomLine';
+import { serveSockets } from '../sockets';
+import { Entrance, type Guest } from './joining';
+import type { Lives } from './lives';
+import { describeRoom, requestHandlers } from './requests';
+import { PLAY_PATH, PUSH_PATH } from './streams';
+
+/** Bytes. */
+const LONGEST_REQUEST = 100_000;
+const LARGEST_PACKET = 4_000_000;
+
+function answer<Result>(work: () => LiveOutcome<Result>): LiveOutcome<Result> {
+  try {
+    return work();
+  } catch (error) {
+    if (error instanceof Refusal) return { code: error.code, msg: error.message };
+    throw error;
+  }
+}
+
+/** The live server: a line for those who are in a lesson, and the tutors' streams to those who watch. */
+export function liveServer(context: ServiceContext, school: School, lives: Lives): FastifyPluginCallback {
+  return (app, _options, done) => {
+    const entrance = new Entrance(context, school, lives);
+    const handlers = requestHandlers(lives);
+    lives.start();
+    app.addHook('preClose', (next) => {
+      lives.stop();
+      next();
+    });
+    context.record.changes.on('sessionEnded', ({ session }) => {
+      for (const { places } of lives.all)
+        for (const { line } of places) if (line?.session === session) line.close(SESSION_ENDED);
+    });
+
+    serveSockets(app, LINE_PATH, LONGEST_REQUEST, (socket) =>
+      serveRoomLine<Guest, LiveNotice>(socket, {
+        join(request, line) {
+          let guest: Guest | undefined;
+          const joined = answer(() => {
+            lives.refusals.check('join');
+            guest = entrance.join(request, line);
+            return { code: LIVE_CODE.OK, result: describeRoom(lives, guest) };
+          });
+          return { answer: joined, place: guest };
+        },
+        request: (guest, name, request) =>
+          answer(() => {
+            lives.refusals.check(name);
+            return handle(handlers, guest, name, request);
+          }),
+        ended({ room, place }, line, isForGood) {
+          if (place.line !== line) return;
+          if (isForGood) room.remove(place);
+          else room.lose(place);
+        },
+      }),
+    );
+    serveSockets(app, PUSH_PATH, LARGEST_PACKET, (socket, url) => lives.receive(url, socket));
+    app.get(PLAY_PATH, (request, reply) => {
+      const isThere = lives.streams.serve(request.url.slice(app.prefix.length), reply.raw);
+      return isThere ? reply.hijack() : reply.code(404).send('Nothing is on air here.');
+    });
+    done();
+  };
+}

@@ -1,0 +1,107 @@
+import { isNewer } from '@/main/updater/isNewer';
+import type { LiveJoinRequest, LiveNotice } from '@/platform/media/common/liveLine';
+import { LIVE_CODE, LIVE_ROLE } from '@/platform/media/common/lives';
+import { REPLACED } from '@/platform/media/common/roomLine';
+import { portraitAddress } from '../account/portrait';
+import { flag, number, text } from '../checks';
+import type { School } from '../classroom/school';
+import type { ServiceContext } from '../context';
+import type { Account } from '../record';
+import { Refusal } from '../refusal';
+import type { Lives } from './lives';
+import type { Line, Place, Room } from './room';
+
+const UNAUTHORISED = 401;
+const { NO_ROOM, OTHER_DEVICE_YIELDS, CLIENT_TOO_OLD } = LIVE_CODE;
+
+const LOWEST_VERSION = '1.0';
+
+export interface Guest {
+  room: Room;
+  place: Place;
+}
+
+interface Newcomer {
+  account: Account;
+  room: Room;
+  line: Line;
+  request: Partial<LiveJoinRequest>;
+}
+
+/** Lets into lessons whom the school lets in, over a new line. */
+export class Entrance {
+  constructor(
+    private readonly context: ServiceContext,
+    private readonly school: School,
+    private readonly lives: Lives,
+  ) {}
+
+  join(request: Partial<LiveJoinRequest>, line: Line): Guest {
+    const { sessions, accounts } = this.context.record;
+    const holder = sessions.tokenHolder(text(request.accessToken));
+    const account = holder && accounts.get(holder.userId);
+    if (!account) throw new Refusal(UNAUTHORISED, 'The token is not valid');
+    line.session = holder.session;
+    const lesson = this.school.lessons.ofRoom(text(request.liveRoomId));
+    const course = lesson && this.school.courses.get(lesson.courseId);
+    const isWelcome =
+      request.businessRole === LIVE_ROLE.ANCHOR
+        ? course && this.school.mayTeach(course, account.id)
+        : course && this.school.courses.isFor(course, account.id);
+    if (!lesson || !isWelcome) throw new Refusal(NO_ROOM, 'There is no such lesson for this user');
+    const room = this.lives.open(lesson.roomId);
+    const newcomer = { account, room, line, request };
+    if (request.mediaUid !== undefined) return this.#comeBack(newcomer, number(request.mediaUid));
+
+    if (isNewer(LOWEST_VERSION, text(request.version))) throw new Refusal(CLIENT_TOO_OLD, 'The client is too old');
+    if (room.isOver || (lesson.endTime <= Date.now() && !room.tutor)) throw new Refusal(NO_ROOM, 'The lesson is over');
+    const guest = this.#enter(newcomer);
+    this.school.lessons.attend(lesson.id, account.id);
+    return guest;
+  }
+
+  #comeBack({ account, room, line, request }: Newcomer, uid: number): Guest {
+    const place = room.place(uid);
+    if (place?.participant.participantId === account.id) {
+      room.resume(place, line);
+      room.changeDevices(place, devicesOf(request));
+      return { room, place };
+    }
+    const other = room.ofUser(account.id);
+    if (other) line.notify(kickOff(other));
+    else if (room.isOver) line.notify(['onEndLiveNotify', {}]);
+    throw new Refusal(NO_ROOM, 'The place is not kept any more');
+  }
+
+  #enter({ account, room, line, request }: Newcomer): Guest {
+    const deviceId = text(request.deviceId);
+    const device = { deviceType: text(request.deviceType), terminalType: text(request.terminalType) };
+    const earlier = room.ofUser(account.id);
+    const isOther = earlier?.participant.deviceId !== deviceId;
+    // Who has lost the connection may come back from any device.
+    if (earlier?.line && isOther && !request.forceJoin) {
+      throw new Refusal(OTHER_DEVICE_YIELDS, JSON.stringify(earlier.device));
+    }
+    const { nickname } = account;
+    const person = {
+      ...devicesOf(request),
+      participantId: account.id,
+      deviceId,
+      businessRole: request.businessRole === LIVE_ROLE.ANCHOR ? LIVE_ROLE.ANCHOR : LIVE_ROLE.CDN_AUDIENCE,
+      mediaRole: 0,
+      extensions: { _nickname_media_service_: nickname, _imageUrl_media_service_: portraitAddress(this.context, account.id) },
+    };
+    if (earlier) room.remove(earlier, isOther);
+    const place = room.add(person, device, line);
+    if (isOther) earlier?.line?.notify(kickOff(place));
+    earlier?.line?.close(REPLACED);
+    return { room, place };
+  }
+}
+
+const devicesOf = ({ mic, camera }: Partial<LiveJoinRequest>) => ({ micState: flag(mic), cameraState: flag(camera) });
+
+const kickOff = ({ participant: { participantId }, device: { deviceType } }: Place): LiveNotice => [
+  'onKickOffNotify',
+  { kickOffCode: 5, fromUserDevice: { participantId, deviceType } },
+];

@@ -1,0 +1,190 @@
+import { mkdtemp, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { BusinessStates } from '@/platform/media/common/lives';
+import { withFakeTime } from '../../test/support/fakeTime';
+import { LivePerson } from '../../test/support/livePerson';
+import type { Lesson } from '../classroom/school';
+import { startService, type Service } from '../index';
+import { testClient, type SignedIn } from '../testing';
+
+const MINUTE = 60_000;
+
+let folder: string;
+let service: Service;
+let signedIn: Record<'lena' | 'omar' | 'mei', SignedIn>;
+let lesson: Lesson;
+let people: LivePerson[];
+
+const soon = (check: () => void) => vi.waitFor(check, { timeout: 10_000, interval: 5 });
+
+function open(name: keyof typeof signedIn, options?: { clientId?: string; appVer?: string }): LivePerson {
+  const person = new LivePerson(service.address, signedIn[name], lesson.roomId, options);
+  people.push(person);
+  return person;
+}
+
+const states: BusinessStates = { logindevice: 'pc', room_start_time: '2027-01-01T10:00:00Z', muteAllStatus: 1 };
+
+/** Lena teaches, Omar attends. */
+async function begin(): Promise<[lena: LivePerson, omar: LivePerson]> {
+  const [lena, omar] = [open('lena'), open('omar')];
+  expect(await lena.teach()).toMatchObject({ code: 0 });
+  expect(await omar.attend()).toMatchObject({ code: 0 });
+  await lena.ask((cast, done) => cast.businessStatesChanged(states, done));
+  await soon(() => expect(omar.heard('onBusinessStatesChangedNotify')).toEqual([{ businessStates: states }]));
+  return [lena, omar];
+}
+
+beforeEach(async () => {
+  people = [];
+  folder = await mkdtemp(join(tmpdir(), 'orvane-lives-'));
+  service = await startService({ port: 0, dataDir: folder });
+  const client = testClient(service.address);
+  signedIn = { lena: await client.signIn('lena'), omar: await client.signIn('omar'), mei: await client.signIn('mei') };
+  const { classroom } = service.control;
+  classroom.setTutor('lena');
+  classroom.setTutor('mei');
+  lesson = classroom.addLesson(classroom.addCourse('lena', ['omar']).id, { startTime: Date.now(), endTime: Date.now() + 5 * MINUTE });
+});
+afterEach(async () => {
+  for (const person of people) person.close();
+  await service.close();
+  await rm(folder, { recursive: true });
+});
+
+test.each([
+  { who: 'lena', as: 'tutor', code: 0 },
+  { who: 'omar', as: 'student', code: 0 },
+  { who: 'omar', as: 'tutor', code: 2002 },
+  { who: 'mei', as: 'tutor', code: 2002 },
+  { who: 'mei', as: 'student', code: 2002 },
+  { who: 'omar', as: 'student', appVer: '0.9', code: 5000 },
+] as const)('$who as $as, version $appVer: $code', async ({ who, as, code, ...options }) => {
+  const person = open(who, options);
+  const answer = await (as === 'tutor' ? person.teach() : person.attend());
+  expect(answer.code).toBe(code);
+  if (code) expect(answer.result).toBeUndefined();
+});
+
+test('a student who is early hears the lesson begin, pause and end, and who comes later finds it as it is', async () => {
+  const omar = open('omar');
+  const early = await omar.attend();
+  expect(early.result).toMatchObject({ businessStates: {}, cdnLive: { cdnLiveInfos: [] } });
+  expect(early.result!.live).toBeUndefined();
+
+  const lena = open('lena');
+  const { result } = await lena.teach();
+  const { live, rtc } = result!;
+  expect(live).toMatchObject({ state: 1 });
+  await soon(() => expect(omar.heard('onJoinLiveNotify')).toEqual([{ businessRole: 2, liveId: live!.liveId, liveRoomId: lesson.roomId }]));
+  expect(omar.heard('onJoinLiveRoomNotify')).toMatchObject([{ participantId: lena.userId, mediaUid: rtc!.mediaUid }]);
+  await lena.ask((cast, done) => cast.businessStatesChanged(states, done));
+  await lena.ask((cast, done) => cast.businessStatesChanged({ room_start_time: null, muteAllStatus: 0 }, done));
+
+  // The answer comes first, also where the one who asks is told.
+  const told = lena.events.length;
+  let toldBefore = 0;
+  await lena.ask((cast, done) => cast.pauseLiveCast((answer) => ((toldBefore = lena.events.length), done(answer))));
+  expect(toldBefore).toBe(told);
+  await soon(() => expect(lena.events.at(-1)).toEqual(['onPauseLiveNotify', { pause: 0, state: 3 }]));
+  await lena.ask((cast, done) => cast.enableLocalVideoStream(1, done));
+  await lena.ask((cast, done) => cast.startCdnLiveCast({ streamIds: [1001] }, done));
+  const [participant] = (await omar.ask<{ participants: unknown[] }>((cast, done) =>
+    cast.getLiveUserList({ pageSize: 100, liveId: live!.liveId }, done as never),
+  )).result!.participants;
+  expect(participant).toMatchObject({ participantId: lena.userId, cameraState: 1, micState: 0 });
+
+  const late = open('omar', { clientId: 'pc' });
+  expect((await late.attend()).result).toMatchObject({
+    live: { liveId: live!.liveId, state: 3 },
+    businessStates: { ...states, muteAllStatus: 0 },
+  });
+  await lena.ask((cast, done) => cast.stopLiveCast(true, done));
+  await soon(() => expect(late.events).toEqual([['onEndLiveNotify', {}]]));
+  expect(lena.heard('onEndLiveNotify')).toEqual([]);
+  expect(await open('omar', { clientId: 'other' }).attend()).toMatchObject({ code: 2002 });
+});
+
+test('a student changes nothing for the others', async () => {
+  const [lena, omar] = await begin();
+  const told = lena.events.length;
+  const attempts: Parameters<LivePerson['ask']>[0][] = [
+    (cast, done) => cast.pauseLiveCast(done),
+    (cast, done) => cast.stopLiveCast(true, done),
+    (cast, done) => cast.businessStatesChanged({ muteAllStatus: 0 }, done),
+    (cast, done) => cast.stopCdnLiveCast({ streamIds: [1001] }, done),
+  ];
+  for (const attempt of attempts) expect(await omar.ask(attempt)).toMatchObject({ code: 403 });
+  const { result } = await omar.ask((cast, done) => cast.queryLive({ liveId: '' }, done));
+  expect(result).toEqual({ businessStates: states });
+  expect(lena.events.slice(told)).toEqual([]);
+});
+
+test('the same person comes in from one device at a time', async () => {
+  const [lena, omar] = await begin();
+  const desk = open('lena', { clientId: 'desk' });
+  const refused = await desk.teach();
+  expect(refused.code).toBe(2066);
+  expect(JSON.parse(refused.msg!)).toEqual({ deviceType: 'Windows', terminalType: '1' });
+  expect(await desk.teach({ forceJoin: true })).toMatchObject({ code: 0 });
+  const fromUserDevice = { participantId: lena.userId, deviceType: 'Windows' };
+  await soon(() => expect(lena.events.at(-1)).toEqual(['onKickOffNotify', { kickOffCode: 5, fromUserDevice }]));
+  await soon(() => expect(omar.heard('onJoinLiveNotify')).toHaveLength(1));
+  expect(omar.heard('onExitLiveNotify')).toMatchObject([{ state: 5, businessRole: 2 }]);
+  expect(await lena.ask((cast, done) => cast.pauseLiveCast(done))).toMatchObject({ code: 100_001 });
+});
+
+test('a short break is noticed by nobody; a longer one puts the student out, and the tutor comes back', async () => {
+  const [lena, omar] = await begin();
+  await withFakeTime(async (pass) => {
+    const told = omar.events.length;
+    lena.page.cut();
+    const turned = lena.ask((cast, done) => cast.enableLocalAudioStream(1, done));
+    await pass(() => omar.events.length > told);
+    expect(await turned).toMatchObject({ code: 0 });
+    expect(omar.events.slice(told)).toMatchObject([['onReportParticipantStatusNotify', { participant: { micState: 1 } }]]);
+    expect(lena.heard('onWebsocketReconnecting')).toEqual([]);
+
+    lena.page.isCut = true;
+    lena.page.cut();
+    await pass(() => omar.heard('onExitLiveRoomNotify').length > 0);
+    expect(omar.heard('onExitLiveNotify')).toMatchObject([{ participant: { participantId: lena.userId } }]);
+    // What is said meanwhile reaches her afterwards.
+    const turnedOn = omar.ask((cast, done) => cast.enableLocalVideoStream(1, done));
+    await pass(() => lena.heard('onWebsocketReconnecting').length === 11);
+    await turnedOn;
+    lena.page.isCut = false;
+    await pass(() => lena.heard('onReportParticipantStatusNotify').length > 1);
+    expect(lena.events.slice(-2).map(([name]) => name)).toEqual(['onWebsocketReconnected', 'onReportParticipantStatusNotify']);
+    await pass(() => omar.heard('onJoinLiveNotify').length === 1);
+  });
+});
+
+test('a lesson goes on after a restart of the service, and ends with its time when its tutor has gone', async () => {
+  const [lena, omar] = await begin();
+  const { port } = new URL(service.address);
+  await service.close();
+  service = await startService({ port: Number(port), dataDir: folder });
+  await soon(() => expect(omar.heard('onWebsocketReconnected')).toHaveLength(1));
+  await soon(() => expect(lena.heard('onWebsocketReconnected')).toHaveLength(1));
+  expect(omar.heard('onWebsocketReconnecting')).toEqual([]);
+  expect((await omar.ask((cast, done) => cast.queryLive({ liveId: '' }, done))).result).toEqual({ businessStates: states });
+
+  lena.close();
+  await soon(() => expect(omar.heard('onExitLiveNotify')).toHaveLength(1));
+  await withFakeTime(async (pass) => {
+    await pass(() => omar.heard('onEndLiveNotify').length > 0);
+    expect(Date.now()).toBeGreaterThanOrEqual(lesson.endTime);
+  });
+});
+
+test('the service ends a lesson for a reason, which its tutor hears too', async () => {
+  const [lena, omar] = await begin();
+  await lena.ask((cast, done) => cast.enableLocalVideoStream(1, done));
+  service.control.live.endLesson(lesson.id, 'userComplain');
+  for (const person of [lena, omar])
+    await soon(() => expect(person.heard('onEndLiveNotify')).toEqual([{ endMessage: 'userComplain' }]));
+  expect(lena.camera.isOn).toBe(false);
+});

@@ -1,0 +1,79 @@
+import type { WebSocket } from 'ws';
+import type { School } from '../classroom/school';
+import type { ServiceContext } from '../context';
+import { LiveRecord } from './record';
+import { Refusals } from './refusals';
+import { Room, type Place } from './room';
+import { Streams } from './streams';
+
+/** Milliseconds. */
+const LOOK_FOR_ENDS = 1000;
+
+/** The live rooms of all lessons, and their streams. */
+export class Lives {
+  readonly streams: Streams;
+  readonly refusals = new Refusals();
+  readonly #school: School;
+  readonly #record: LiveRecord;
+  readonly #rooms = new Map<string, Room>();
+  #ends?: NodeJS.Timeout;
+
+  constructor(context: ServiceContext, school: School) {
+    this.#school = school;
+    this.#record = new LiveRecord(context.record.database);
+    this.streams = new Streams(context.record.secret('live'), () => context.addresses.liveUrl);
+  }
+
+  /** Those who were in a lesson when the service ended are awaited. */
+  start(): void {
+    for (const id of this.#record.roomIds()) this.#forget(this.open(id));
+    this.#ends = setInterval(() => this.#endLeftLessons(), LOOK_FOR_ENDS);
+  }
+
+  stop(): void {
+    clearInterval(this.#ends);
+    for (const room of this.all) room.stop();
+    this.streams.end();
+  }
+
+  get all(): Room[] {
+    return [...this.#rooms.values()];
+  }
+
+  open(id: string): Room {
+    let room = this.#rooms.get(id);
+    if (!room) this.#rooms.set(id, (room = new Room(id, this.#record, () => this.#forget(room!))));
+    return room;
+  }
+
+  /** `by`: the tutor who ends it, and hears of it by the answer. */
+  end(room: Room, reason?: string, by?: Place): void {
+    if (!room.live || room.isOver) return;
+    room.end(reason, by);
+    this.streams.end(room.live.liveId);
+    this.#forget(room);
+  }
+
+  /** Takes the sender of a stream, if it is who teaches. `url`: what it has asked for. */
+  receive(url: string, sender: WebSocket): void {
+    const isTutor = (liveId: string, uid: number) => {
+      const room = this.all.find(({ live }) => live?.liveId === liveId);
+      return !room?.isOver && room?.place(uid)?.isTutor === true;
+    };
+    this.streams.receive(url, sender, isTutor);
+  }
+
+  /** Of empty rooms, only those are needed whose lesson goes on. */
+  #forget(room: Room): void {
+    if (!room.places.length && (!room.live || room.isOver)) this.#rooms.delete(room.id);
+  }
+
+  /** A lesson whose tutor has gone ends with its time. */
+  #endLeftLessons(): void {
+    for (const room of this.all) {
+      if (room.tutor && !room.tutor.isAway) continue;
+      const lesson = this.#school.lessons.ofRoom(room.id);
+      if (!lesson || lesson.endTime <= Date.now()) this.end(room);
+    }
+  }
+}

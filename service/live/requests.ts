@@ -1,0 +1,95 @@
+import type { LiveOutcome, LiveRequests } from '@/platform/media/common/liveLine';
+import { LIVE_CODE, LIVE_ROLE, LIVE_STREAM, type BusinessStates, type LiveJoinResult } from '@/platform/media/common/lives';
+import { flag, list, number, text, WrongRequest } from '../checks';
+import { Refusal } from '../refusal';
+import type { Guest } from './joining';
+import type { Lives } from './lives';
+
+const LONGEST_STATE = 1000;
+
+const DONE: LiveOutcome = { code: LIVE_CODE.OK };
+
+type Handlers = {
+  [Name in Exclude<keyof LiveRequests, 'join'>]: (
+    guest: Guest,
+    request: Partial<LiveRequests[Name][0]>,
+  ) => LiveRequests[Name][1];
+};
+
+export function describeStreams({ streams }: Lives, { room, place }: Guest) {
+  const cdnLiveInfos = room.live ? streams.describe(room.live.liveId, place.isTutor ? place.uid : undefined) : [];
+  return { cdnLive: { cdnLiveInfos } };
+}
+
+export function describeRoom(lives: Lives, guest: Guest): LiveJoinResult & { mediaUid: number } {
+  const { room, place } = guest;
+  return {
+    mediaUid: place.uid,
+    businessStates: room.states,
+    ...describeStreams(lives, guest),
+    chatRoom: { chatRoomId: room.id },
+    ...(room.live && { live: room.live }),
+    ...(place.isTutor && { rtc: { mediaUid: place.uid } }),
+  };
+}
+
+/** What those who are in a lesson ask. Only its tutor changes anything for the others. */
+export function requestHandlers(lives: Lives): Handlers {
+  const asTutor =
+    <Request>(handler: (guest: Guest, request: Request) => void) =>
+    (guest: Guest, request: Request) => {
+      if (!guest.place.isTutor) throw new Refusal(LIVE_CODE.FORBIDDEN, 'This is for the tutor');
+      handler(guest, request);
+      return DONE;
+    };
+  const announce = (name: 'onStartCdnLiveNotify' | 'onStopCdnLiveNotify') =>
+    asTutor<{ streamIds?: number[] }>(({ room }, { streamIds }) => room.tell([name, { streamIds: streamsIn(streamIds) }]));
+
+  return {
+    leaveLiveRoom({ room, place }) {
+      room.remove(place);
+      return DONE;
+    },
+    pauseLiveCast: asTutor(({ room }) => room.pause(true)),
+    resumeLiveCast: asTutor(({ room }) => room.pause(false)),
+    stopLiveCast: asTutor<{ endsRoom?: boolean }>(({ room, place }, { endsRoom }) => {
+      if (endsRoom) lives.end(room, undefined, place);
+      else room.remove(place);
+    }),
+    queryLive: ({ room }) => ({ ...DONE, result: { businessStates: room.states } }),
+    queryCDNLive: (guest) => ({ ...DONE, result: describeStreams(lives, guest) }),
+    getLiveUserList({ room }, { pageSize }) {
+      const participants = room.places
+        .map(({ participant }) => participant)
+        .filter(({ businessRole }) => businessRole !== LIVE_ROLE.CDN_AUDIENCE);
+      return { ...DONE, result: { participants: participants.slice(0, number(pageSize)) } };
+    },
+    businessStatesChanged: asTutor(({ room, place }, states) => room.changeStates(statesIn(states), place)),
+    updateCdnLive: asTutor<{ streamId?: number; stopStream?: boolean }>(({ room }, { streamId, stopStream }) => {
+      const [stream] = streamsIn([streamId]);
+      if (stopStream) lives.streams.end(room.live!.liveId, stream);
+    }),
+    startCdnLiveCast: announce('onStartCdnLiveNotify'),
+    stopCdnLiveCast: announce('onStopCdnLiveNotify'),
+    media({ room, place }, { mic, camera }) {
+      room.changeDevices(place, { micState: flag(mic), cameraState: flag(camera) });
+      return DONE;
+    },
+    here: () => DONE,
+  };
+}
+
+function streamsIn(streamIds: unknown): number[] {
+  const known: unknown[] = Object.values(LIVE_STREAM);
+  if (!list(streamIds).every((id) => known.includes(id))) throw new WrongRequest('There is no such stream');
+  return streamIds as number[];
+}
+
+function statesIn({ logindevice, enableim, mutemessage, room_start_time: start, muteAllStatus }: BusinessStates): BusinessStates {
+  const texts = Object.entries({ logindevice, enableim, mutemessage }).filter(([, value]) => value !== undefined);
+  return {
+    ...Object.fromEntries(texts.map(([name, value]) => [name, text(value, LONGEST_STATE)])),
+    ...(start && { room_start_time: text(start) }),
+    ...(muteAllStatus !== undefined && { muteAllStatus: flag(muteAllStatus) }),
+  };
+}

@@ -1,0 +1,199 @@
+import { ABSENCE_TOLD, LIVE_PLACE_KEPT, type LiveNotice } from '@/platform/media/common/liveLine';
+import { LIVE_ROLE, LIVE_STATE, type BusinessStates, type LiveParticipant, type LiveState, type OtherDevice } from '@/platform/media/common/lives';
+import type { Line as RoomLine } from '../roomLine';
+import type { LiveRecord } from './record';
+
+export type Line = RoomLine<LiveNotice>;
+
+export interface Live {
+  liveId: string;
+  state: LiveState;
+}
+
+/** One device's place in a room. It outlives its line for a while. */
+export class Place {
+  line?: Line;
+  /** The others have heard that it is gone. */
+  isAway = false;
+  timer?: NodeJS.Timeout;
+  /** What has happened since the line was lost. */
+  #missed: LiveNotice[] = [];
+
+  constructor(
+    readonly participant: LiveParticipant,
+    readonly device: OtherDevice,
+  ) {}
+
+  get uid(): number {
+    return this.participant.mediaUid;
+  }
+
+  get isTutor(): boolean {
+    return this.participant.businessRole === LIVE_ROLE.ANCHOR;
+  }
+
+  hear(notice: LiveNotice): void {
+    if (this.line) this.line.notify(notice);
+    else this.#missed.push(notice);
+  }
+
+  /** The device is back, over a new line. */
+  resume(line: Line): void {
+    clearTimeout(this.timer);
+    this.line?.close();
+    this.line = line;
+    for (const notice of this.#missed.splice(0)) line.notify(notice);
+  }
+}
+
+/** One lesson's live room: who is in it, and how far the lesson is. */
+export class Room {
+  readonly #places = new Map<number, Place>();
+  readonly #record: LiveRecord;
+  /** None before the tutor has begun. */
+  live?: Live;
+  states: BusinessStates;
+
+  /** `left` is told whenever somebody has gone for good. */
+  constructor(
+    readonly id: string,
+    record: LiveRecord,
+    private readonly left: (room: Room) => void,
+  ) {
+    this.#record = record;
+    const known = record.room(id);
+    this.live = known?.live;
+    this.states = known?.states ?? {};
+    // They come back by themselves after a restart of the service.
+    for (const { participant, device } of record.places(id)) this.#lose(this.#put(new Place(participant, device)));
+  }
+
+  get places(): Place[] {
+    return [...this.#places.values()];
+  }
+
+  get tutor(): Place | undefined {
+    return this.places.find(({ isTutor }) => isTutor);
+  }
+
+  get isOver(): boolean {
+    return this.live?.state === LIVE_STATE.ENDED;
+  }
+
+  place(uid: number): Place | undefined {
+    return this.#places.get(uid);
+  }
+
+  ofUser(userId: string): Place | undefined {
+    return this.places.find(({ participant }) => participant.participantId === userId);
+  }
+
+  tell(notice: LiveNotice, but?: Place): void {
+    for (const place of this.#places.values()) if (place !== but) place.hear(notice);
+  }
+
+  add(person: Omit<LiveParticipant, 'mediaUid'>, device: OtherDevice, line: Line): Place {
+    const place = this.#put(new Place(this.#record.addPlace(this.id, person, device), device));
+    place.line = line;
+    if (place.isTutor) this.#set({ live: this.live ?? { liveId: this.#record.newLiveId(), state: LIVE_STATE.ON_AIR } });
+    this.#tellArrival(place);
+    return place;
+  }
+
+  resume(place: Place, line: Line): void {
+    place.resume(line);
+    if (!place.isAway) return;
+    place.isAway = false;
+    this.#tellArrival(place);
+  }
+
+  /** The line is lost. */
+  lose(place: Place): void {
+    place.line = undefined;
+    this.#lose(place);
+  }
+
+  /** `isPushedOut`: by another device of the same person. */
+  remove(place: Place, isPushedOut = false): void {
+    if (this.#places.get(place.uid) !== place) return;
+    clearTimeout(place.timer);
+    this.#places.delete(place.uid);
+    this.#record.removePlace(place.uid);
+    if (!place.isAway) this.#tellDeparture(place, isPushedOut);
+    this.left(this);
+  }
+
+  changeDevices(place: Place, devices: Pick<LiveParticipant, 'micState' | 'cameraState'>): void {
+    const { participant } = place;
+    if (participant.micState === devices.micState && participant.cameraState === devices.cameraState) return;
+    Object.assign(participant, devices);
+    this.#record.changePlace(participant);
+    this.tell(['onReportParticipantStatusNotify', { participant }]);
+  }
+
+  changeStates(states: BusinessStates, by: Place): void {
+    const { room_start_time: startTime = null, ...others } = states;
+    const known = this.states.room_start_time;
+    this.#set({ states: { ...this.states, ...others, ...(startTime ?? known ? { room_start_time: startTime ?? known } : {}) } });
+    this.tell(['onBusinessStatesChangedNotify', { businessStates: this.states }], by);
+  }
+
+  pause(isPaused: boolean): void {
+    const state = isPaused ? LIVE_STATE.PAUSED : LIVE_STATE.ON_AIR;
+    if (!this.live || this.live.state === state) return;
+    this.#set({ live: { ...this.live, state } });
+    this.tell(['onPauseLiveNotify', { pause: isPaused ? 0 : 1, state }]);
+  }
+
+  /** `by`: who has ended it, and needs no notice. */
+  end(endMessage?: string, by?: Place): void {
+    if (!this.live || this.isOver) return;
+    this.#set({ live: { ...this.live, state: LIVE_STATE.ENDED } });
+    this.tell(['onEndLiveNotify', { endMessage }], by);
+  }
+
+  /** The service ends; the places stay in its record. */
+  stop(): void {
+    for (const place of this.#places.values()) {
+      clearTimeout(place.timer);
+      place.line = undefined;
+    }
+    this.#places.clear();
+  }
+
+  #put(place: Place): Place {
+    this.#places.set(place.uid, place);
+    return place;
+  }
+
+  #lose(place: Place): void {
+    place.timer = setTimeout(() => {
+      place.isAway = true;
+      this.#tellDeparture(place);
+      place.timer = setTimeout(() => this.remove(place), LIVE_PLACE_KEPT - ABSENCE_TOLD);
+    }, ABSENCE_TOLD);
+  }
+
+  #set(change: Partial<Pick<Room, 'live' | 'states'>>): void {
+    Object.assign(this, change);
+    this.#record.saveRoom(this);
+  }
+
+  #tellArrival(place: Place): void {
+    const { businessRole } = place.participant;
+    this.tell(['onJoinLiveRoomNotify', place.participant], place);
+    if (place.isTutor) {
+      this.tell(['onJoinLiveNotify', { businessRole, liveId: this.live!.liveId, liveRoomId: this.id }], place);
+    }
+  }
+
+  #tellDeparture(place: Place, isPushedOut = false): void {
+    const { participant } = place;
+    const { businessRole, mediaUid, participantId } = participant;
+    if (place.isTutor || isPushedOut) {
+      const who = { businessRole, participant, mediaUid, linkMicParticipantId: participantId };
+      this.tell(['onExitLiveNotify', { ...who, ...(isPushedOut && { state: 5 }) }], place);
+    }
+    this.tell(['onExitLiveRoomNotify', { participant }], place);
+  }
+}

@@ -1,0 +1,109 @@
+import type { ServerResponse } from 'node:http';
+import type { WebSocket } from 'ws';
+import { ON_AIR, PACKET, PACKET_HEAD, STREAM_OVER } from '@/platform/media/common/streamPackets';
+import { FLV_HEAD, picture, pictureHeader, sound, soundHeader } from './flv';
+
+/** Milliseconds for which viewers wait for a lost sender. */
+const PATIENCE = 10_000;
+/** Milliseconds between the last packet of one connection and the first of the next. */
+const GAP = 40;
+/** Bytes that may wait for a viewer. Who takes too little goes on with the next whole picture. */
+const LONGEST_QUEUE = 1_000_000;
+
+/** Passes on what one sender sends. */
+export class LiveStream {
+  #sender?: WebSocket;
+  /** Viewers, and whether they are waiting for a whole picture. */
+  readonly #viewers = new Map<ServerResponse, boolean>();
+  #pictureHeader?: Buffer;
+  #soundHeader?: Buffer;
+  /** Everything from the last whole picture on: so newcomers see something at once. */
+  #latest: Buffer[] = [];
+  /** What is added to the sender's times; none before its first whole picture. */
+  #shift?: number;
+  #lastTime = 0;
+  #patience?: NodeJS.Timeout;
+
+  /** `ended` is told when nobody sends any more. */
+  constructor(private readonly ended: () => void) {}
+
+  get isOnAir(): boolean {
+    return this.#latest.length > 0;
+  }
+
+  /** A newer sender takes the place of the one before. */
+  receive(sender: WebSocket): void {
+    this.#sender?.close();
+    this.#sender = sender;
+    this.#shift = undefined;
+    clearTimeout(this.#patience);
+    sender.on('message', (packet: Buffer) => {
+      if (this.#sender === sender && packet.length > PACKET_HEAD) this.#take(packet);
+    });
+    sender.on('close', (code) => {
+      if (this.#sender !== sender) return;
+      this.#sender = undefined;
+      if (code === STREAM_OVER) this.end();
+      else this.#patience = setTimeout(() => this.end(), PATIENCE);
+    });
+  }
+
+  serve(viewer: ServerResponse): void {
+    viewer.on('close', () => this.#viewers.delete(viewer));
+    for (const part of [FLV_HEAD, this.#pictureHeader!, this.#soundHeader, ...this.#latest]) if (part) viewer.write(part);
+    this.#viewers.set(viewer, false);
+  }
+
+  /** All connections end, as if the network had failed. */
+  break(): void {
+    this.#sender?.terminate();
+    for (const viewer of this.#viewers.keys()) viewer.destroy();
+  }
+
+  end(): void {
+    clearTimeout(this.#patience);
+    this.#sender?.close();
+    this.#sender = undefined;
+    for (const viewer of this.#viewers.keys()) viewer.end();
+    this.#latest = [];
+    this.ended();
+  }
+
+  #take(packet: Buffer): void {
+    const kind = packet.readUInt8(0);
+    const sent = packet.readUInt32BE(1);
+    const data = packet.subarray(PACKET_HEAD);
+    if (kind === PACKET.PICTURE_HEADER) this.#tellAll((this.#pictureHeader = pictureHeader(this.#lastTime, data)));
+    else if (kind === PACKET.SOUND_HEADER) this.#tellAll((this.#soundHeader = soundHeader(this.#lastTime, data)));
+    else if (kind === PACKET.WHOLE_PICTURE && this.#pictureHeader) {
+      if (this.#shift === undefined) {
+        this.#shift = this.isOnAir ? this.#lastTime + GAP - sent : -sent;
+        this.#sender!.send(ON_AIR);
+      }
+      this.#latest = [];
+      this.#pass(picture(this.#timeOf(sent), data, true), true);
+    } else if (this.#shift === undefined) return;
+    else if (kind === PACKET.PICTURE) this.#pass(picture(this.#timeOf(sent), data, false));
+    else if (kind === PACKET.SOUND && this.#soundHeader) this.#pass(sound(this.#timeOf(sent), data));
+  }
+
+  #timeOf(sent: number): number {
+    const time = Math.max(0, sent + this.#shift!);
+    this.#lastTime = Math.max(this.#lastTime, time);
+    return time;
+  }
+
+  /** Headers are for those who wait, too. */
+  #tellAll(header: Buffer): void {
+    for (const viewer of this.#viewers.keys()) viewer.write(header);
+  }
+
+  #pass(tag: Buffer, isWholePicture = false): void {
+    this.#latest.push(tag);
+    for (const [viewer, isWaiting] of this.#viewers) {
+      const isFull = viewer.writableLength > LONGEST_QUEUE;
+      if (isFull !== isWaiting && (isFull || isWholePicture)) this.#viewers.set(viewer, isFull);
+      if (!this.#viewers.get(viewer)) viewer.write(tag);
+    }
+  }
+}

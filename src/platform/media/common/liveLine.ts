@@ -1,0 +1,60 @@
+import type { BusinessStates, CdnLiveInfo, LiveJoinResult, LiveNotices, LiveParticipant, LiveRole, OtherDevice } from './lives';
+import type { Flag } from './meetings';
+
+/** Named like the event, with what its `result` holds. */
+export type LiveNotice = { [Name in keyof LiveNotices]: [name: Name, result: LiveNotices[Name]] }[keyof LiveNotices];
+
+/** `notices` holds what the request has caused for the caller too, in place of notices of their own. */
+export interface LiveOutcome<Result = never> {
+  code: number;
+  msg?: string;
+  result?: Result;
+  notices?: LiveNotice[];
+}
+
+export interface LiveJoinRequest extends OtherDevice {
+  accessToken: string;
+  liveRoomId: string;
+  businessRole: LiveRole;
+  deviceId: string;
+  /** The client's version. */
+  version: string;
+  mic: Flag;
+  camera: Flag;
+  /** With the first joining: pushes out the same person's other device. */
+  forceJoin?: boolean;
+  /** Of the place to come back to, after a lost connection. Its `notices` tell what was missed. */
+  mediaUid?: number;
+}
+
+type Nothing = Record<string, never>;
+
+/** What is asked on the line, for the most part under the calls' own names. `join` comes first. */
+export interface LiveRequests {
+  join: [request: LiveJoinRequest, answer: LiveOutcome<LiveJoinResult & { mediaUid: number }>];
+  /** The place is given up. */
+  leaveLiveRoom: [request: Nothing, answer: LiveOutcome];
+  pauseLiveCast: [request: Nothing, answer: LiveOutcome];
+  resumeLiveCast: [request: Nothing, answer: LiveOutcome];
+  stopLiveCast: [request: { endsRoom: boolean }, answer: LiveOutcome];
+  queryLive: [request: { liveId: string }, answer: LiveOutcome<{ businessStates: BusinessStates }>];
+  queryCDNLive: [request: Nothing, answer: LiveOutcome<{ cdnLive: { cdnLiveInfos: CdnLiveInfo[] } }>];
+  getLiveUserList: [
+    request: { pageSize: number; liveId: string },
+    answer: LiveOutcome<{ participants: LiveParticipant[] }>,
+  ];
+  businessStatesChanged: [request: BusinessStates, answer: LiveOutcome];
+  /** Before a stream begins, and to end it, from whichever device it comes. */
+  updateCdnLive: [request: { streamId: number; stopStream: boolean }, answer: LiveOutcome];
+  startCdnLiveCast: [request: { streamIds: number[] }, answer: LiveOutcome];
+  stopCdnLiveCast: [request: { streamIds: number[] }, answer: LiveOutcome];
+  /** The devices of the one who asks. */
+  media: [request: { mic: Flag; camera: Flag }, answer: LiveOutcome];
+  /** Says that the client is there. */
+  here: [request: Nothing, answer: LiveOutcome];
+}
+
+/** Milliseconds after which the others hear that somebody's line is lost; whoever is back before has never been away. */
+export const ABSENCE_TOLD = 5_000;
+/** Milliseconds for which the place of a lost connection is kept: as long as a tutor's window hopes. */
+export const LIVE_PLACE_KEPT = 150_000;

@@ -1,0 +1,80 @@
+import type { Broadcast, BroadcastLayout, MediaLogger, Source } from '../types';
+import { partsOf, type Order, type Report } from './messages';
+import BroadcastWorker from './worker?worker&inline';
+
+/** Milliseconds. */
+const PATIENCE = 5_000;
+
+interface BroadcastOptions {
+  /** Where the server takes the stream: `ws` or `wss`. */
+  url: string;
+  sound: MediaStreamTrack;
+  log: MediaLogger;
+}
+
+/** Pictures and sounds go from their devices to a worker, which does all the work. */
+export function openBroadcast({ url, sound, log }: BroadcastOptions): Broadcast {
+  const worker = new BroadcastWorker();
+  const sources = new Map<Source, { number: number; end(): void }>();
+  const waiting = new Map<number, (isShown: boolean) => void>();
+  let layouts = 0;
+  let isStopped = () => {};
+  const tell = (order: Order, parts?: ReadableStream) => worker.postMessage(order, parts ? [parts] : []);
+
+  worker.onmessage = ({ data }: MessageEvent<Report>) => {
+    if (data.kind === 'failed') log.error('A broadcast:', data.message);
+    else if (data.kind === 'stopped') isStopped();
+    else waiting.get(data.number)?.(true);
+  };
+  worker.onerror = ({ message }) => log.error('A broadcast has failed:', message);
+  const sounds = partsOf<AudioData>(sound);
+  tell({ kind: 'open', url, sound: sounds }, sounds);
+
+  function follow(source: Source): number {
+    const known = sources.get(source);
+    if (known) return known.number;
+    const number = sources.size;
+    let track: MediaStreamTrack | undefined;
+    const look = () => {
+      if (track === source.track) return;
+      track = source.track;
+      const pictures = track && partsOf<VideoFrame>(track);
+      tell({ kind: 'source', source: number, pictures }, pictures);
+    };
+    sources.set(source, { number, end: source.onChange(look) });
+    look();
+    return number;
+  }
+
+  const close = () => {
+    for (const { end } of sources.values()) end();
+    for (const answer of waiting.values()) answer(false);
+    worker.terminate();
+  };
+
+  return {
+    show({ pictures, ...canvas }: BroadcastLayout) {
+      const number = ++layouts;
+      const numbered = pictures.map(({ source, ...place }) => ({ ...place, source: source && follow(source) }));
+      tell({ kind: 'show', number, layout: { ...canvas, pictures: numbered } });
+      return new Promise((resolve) => {
+        const answer = (isShown: boolean) => {
+          clearTimeout(timer);
+          waiting.delete(number);
+          resolve(isShown);
+        };
+        const timer = setTimeout(() => answer(false), PATIENCE);
+        waiting.set(number, answer);
+      });
+    },
+    async stop() {
+      await new Promise<void>((resolve) => {
+        isStopped = resolve;
+        setTimeout(resolve, PATIENCE);
+        tell({ kind: 'stop' });
+      });
+      close();
+    },
+    close,
+  };
+}

@@ -1,0 +1,149 @@
+import { PACKET } from '../../common/streamPackets';
+import { Composition } from './composition';
+import type { ComposedLayout, Order, Report } from './messages';
+import { Sender } from './sender';
+
+/** Milliseconds from one whole picture to the next: so long newcomers may have to catch up. */
+const WHOLE_PICTURES = 2000;
+/** Milliseconds after which a still picture is sent again: players wait for pictures as they do for sound. */
+const STILL = 100;
+/** Milliseconds by which the sound may go wrong, after a pause of the computer for one, before its times are set anew. */
+const LARGEST_DRIFT = 200;
+/** Pictures that may wait for the encoder, and seconds of them for the network. */
+const LONGEST_QUEUE = 2;
+const LONGEST_DELAY = 1;
+
+/** Up to 1920 × 1080 pixels. */
+const H264 = 'avc1.42E028';
+
+/** The page has a line to this worker, as to a port. */
+const page = self as unknown as MessagePort;
+const report = (message: Report) => page.postMessage(message);
+const failed = (error: unknown) => report({ kind: 'failed', message: String(error) });
+
+const composition = new Composition(failed);
+const start = performance.now();
+const now = () => performance.now() - start;
+
+let sender: Sender;
+let layout: ComposedLayout | undefined;
+let number = 0;
+let isWholeDue = true;
+let lastWhole = 0;
+let lastPicture = 0;
+let timer: ReturnType<typeof setInterval> | undefined;
+let isOnAir = false;
+/** The number of the layout whose first picture has been sent. */
+let sent = 0;
+
+const bytesOf = (source: AllowSharedBufferSource | EncodedVideoChunk | EncodedAudioChunk): Uint8Array => {
+  if ('copyTo' in source) {
+    const bytes = new Uint8Array(source.byteLength);
+    source.copyTo(bytes);
+    return bytes;
+  }
+  return ArrayBuffer.isView(source) ? new Uint8Array(source.buffer, source.byteOffset, source.byteLength) : new Uint8Array(source);
+};
+
+const tellShown = () => {
+  if (isOnAir && sent) report({ kind: 'shown', number: sent });
+};
+
+const pictures = new VideoEncoder({
+  output(chunk, metadata) {
+    const time = chunk.timestamp / 1000;
+    const header = metadata?.decoderConfig?.description;
+    if (header) sender.send(PACKET.PICTURE_HEADER, time, bytesOf(header));
+    sender.send(chunk.type === 'key' ? PACKET.WHOLE_PICTURE : PACKET.PICTURE, time, bytesOf(chunk));
+    if (header) {
+      sent = number;
+      tellShown();
+    }
+  },
+  error: failed,
+});
+
+let soundStart: number | undefined;
+const sounds = new AudioEncoder({
+  output(chunk, metadata) {
+    const arrived = now();
+    const time = chunk.timestamp / 1000;
+    // Sound and pictures count time from different beginnings.
+    if (soundStart === undefined || Math.abs(soundStart + time - arrived) > LARGEST_DRIFT) soundStart = arrived - time;
+    const header = metadata?.decoderConfig?.description;
+    if (header) sender.send(PACKET.SOUND_HEADER, soundStart + time, bytesOf(header));
+    sender.send(PACKET.SOUND, soundStart + time, bytesOf(chunk));
+  },
+  error: failed,
+});
+
+async function listen(parts: ReadableStream<AudioData>): Promise<void> {
+  const reader = parts.getReader();
+  for (;;) {
+    const { value, done } = await reader.read();
+    if (done) return;
+    if (layout) {
+      const { sampleRate, numberOfChannels } = value;
+      if (sounds.state === 'unconfigured') {
+        sounds.configure({ codec: 'opus', sampleRate, numberOfChannels, bitrate: layout.soundBitrate * 1000 });
+      }
+      sounds.encode(value);
+    }
+    value.close();
+  }
+}
+
+function show(given: ComposedLayout): void {
+  const { width, height, frameRate, bitrate } = (layout = given);
+  composition.show(given);
+  pictures.configure({
+    codec: H264,
+    width,
+    height,
+    bitrate: bitrate * 1000,
+    framerate: frameRate,
+    latencyMode: 'realtime',
+    avc: { format: 'avc' },
+  });
+  isWholeDue = true;
+  clearInterval(timer);
+  timer = setInterval(draw, 1000 / frameRate);
+}
+
+function draw(): void {
+  const time = now();
+  if (!composition.isNew && !isWholeDue && time - lastPicture < STILL) return;
+  const isBehind = sender.queue > (LONGEST_DELAY * layout!.bitrate * 1000) / 8;
+  if (!sender.isOpen || isBehind || pictures.encodeQueueSize > LONGEST_QUEUE) return;
+  const keyFrame = isWholeDue || time - lastWhole >= WHOLE_PICTURES;
+  if (keyFrame) lastWhole = time;
+  isWholeDue = false;
+  lastPicture = time;
+  const picture = composition.draw(time * 1000);
+  pictures.encode(picture, { keyFrame });
+  picture.close();
+}
+
+page.onmessage = ({ data }: MessageEvent<Order>) => {
+  if (data.kind === 'open') {
+    sender = new Sender(data.url, {
+      begins() {
+        isOnAir = false;
+        isWholeDue = true;
+      },
+      onAir() {
+        isOnAir = true;
+        tellShown();
+      },
+    });
+    listen(data.sound).catch(failed);
+  } else if (data.kind === 'show') {
+    number = data.number;
+    show(data.layout);
+  } else if (data.kind === 'source') {
+    composition.follow(data.source, data.pictures).catch(failed);
+  } else {
+    clearInterval(timer);
+    void sender.stop().then(() => report({ kind: 'stopped' }));
+  }
+};

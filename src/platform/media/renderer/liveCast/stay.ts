@@ -1,0 +1,171 @@
+import type { PageLine } from '@/platform/socket/renderer/connection';
+import type { LiveJoinRequest, LiveNotice, LiveOutcome, LiveRequests } from '../../common/liveLine';
+import type { LiveJoinResult } from '../../common/lives';
+import type { Flag } from '../../common/meetings';
+import { REPLACED } from '../../common/roomLine';
+import { RoomLine } from '../roomLine';
+import { watchQuality } from './quality';
+import { DONE, NO_DEVICE, UNREACHED, type Answered } from './results';
+import { Streams, type StreamParts } from './streams';
+import type { Studio } from './studio';
+import type { CdnLiveConverter, JoinOptions } from './types';
+
+/** Failed tries that nobody hears of: students leave the lesson at the first one that is told. */
+const QUIET_TRIES = 2;
+
+export interface Surroundings {
+  line: PageLine;
+  server: string;
+  studio: Studio;
+  parts: StreamParts;
+  /** Asked anew for each connection: the token changes. */
+  introduce(): Partial<LiveJoinRequest>;
+  tell(notices: LiveNotice[]): void;
+  qualityIs(txQuality: number): void;
+  reconnecting(attempt: number): void;
+  reconnected(): void;
+  /** The room doesn't take this device back. */
+  refused(): void;
+}
+
+type Asked = Exclude<keyof LiveRequests, 'join'>;
+export type ResultOf<Name extends Asked> = NonNullable<LiveRequests[Name][1]['result']>;
+
+const flag = (on: boolean): Flag => (on ? 1 : 0);
+const read = <Result>({ notices, ...result }: LiveOutcome<Result>): Answered<Result> => [result, notices];
+
+/** One stay in a live room, from joining until `end`. */
+export class Stay {
+  readonly #surroundings: Surroundings;
+  readonly #line: RoomLine<LiveRequests, LiveNotice>;
+  readonly #streams: Streams;
+  readonly #ends: (() => void)[] = [];
+  /** Names the own camera and microphone. */
+  #uid?: number;
+  /** What the server knows of the devices. */
+  #told = { mic: 0 as Flag, camera: 0 as Flag };
+  /** Calls that are switching a device, and tell of it themselves. */
+  #switching = 0;
+  #isOver = false;
+
+  constructor(surroundings: Surroundings) {
+    this.#surroundings = surroundings;
+    const { line, server, studio, parts, introduce, tell, reconnecting, reconnected, refused } = surroundings;
+    this.#line = new RoomLine(
+      { line, purpose: 'lesson', server, introduce: () => ({ ...introduce(), ...(this.#told = this.#devices) }) },
+      {
+        notice: (notice) => tell(this.#heed([notice])),
+        lost: () => undefined,
+        failed(attempt) {
+          if (attempt > QUIET_TRIES) reconnecting(attempt - QUIET_TRIES);
+        },
+        resumed: (_joined, { notices = [] }) => {
+          reconnected();
+          tell(this.#heed(notices));
+          void this.#followDevices();
+        },
+        refused: (code, answer) => {
+          this.end();
+          tell(answer?.notices ?? []);
+          // Another window of this device has taken the place, or another device that was told of.
+          if (code !== REPLACED) refused();
+        },
+        tokenExpired: () => undefined,
+      },
+    );
+    this.#streams = new Streams({
+      ...parts,
+      ask: async (request) => (await this.request('updateCdnLive', request))[0],
+      sound: () => studio.mixer.track,
+      sourceOf: (uid) => (uid === this.#uid ? studio.camera : undefined),
+    });
+  }
+
+  async join({ enableCamera, enableMic, forceJoin }: JoinOptions): Promise<Answered<LiveJoinResult>> {
+    const { studio, qualityIs } = this.#surroundings;
+    try {
+      const answer = await this.#line.join({ forceJoin });
+      if (!answer.result || this.#isOver) return read<LiveJoinResult>(answer);
+      this.#uid = answer.result.mediaUid;
+      this.#streams.learn(answer.result.cdnLive.cdnLiveInfos);
+      const follow = () => void this.#followDevices();
+      this.#ends.push(
+        studio.camera.onChange(follow),
+        studio.microphone.onChange(follow),
+        watchQuality(async () => (await this.request('here', {}))[0] !== UNREACHED, qualityIs),
+      );
+      if (enableCamera) void studio.camera.turnOn();
+      if (enableMic) void studio.microphone.turnOn();
+      return read<LiveJoinResult>(answer);
+    } catch {
+      return [UNREACHED];
+    }
+  }
+
+  /** The answer's type belongs to the request's name. */
+  async request<Name extends Asked>(name: Name, request: LiveRequests[Name][0]): Promise<Answered<ResultOf<Name>>> {
+    try {
+      return read((await this.#line.request(name, request)) as LiveOutcome<ResultOf<Name>>);
+    } catch {
+      return [UNREACHED];
+    }
+  }
+
+  /** Without the server, too: it hears of it as soon as the line is back. */
+  async turn(device: 'camera' | 'microphone', on: boolean): Promise<Answered> {
+    const capture = this.#surroundings.studio[device];
+    this.#switching++;
+    try {
+      if (!on) capture.turnOff();
+      else if (await capture.turnOn()) return [NO_DEVICE];
+      return [DONE, await this.#tellDevices()];
+    } finally {
+      this.#switching--;
+    }
+  }
+
+  async updateStream(converter: CdnLiveConverter): Promise<Answered> {
+    return [await this.#streams.update(converter)];
+  }
+
+  renewToken(): void {
+    this.#line.renew();
+  }
+
+  /** Nothing is sent or told any more. */
+  end(): void {
+    if (this.#isOver) return;
+    this.#isOver = true;
+    for (const end of this.#ends) end();
+    this.#streams.close();
+    this.#surroundings.studio.turnOff();
+    this.#line.end();
+  }
+
+  get #devices() {
+    const { camera, microphone } = this.#surroundings.studio;
+    return { mic: flag(microphone.isOn), camera: flag(camera.isOn) };
+  }
+
+  /** A device may be pulled out, or give nothing. */
+  async #followDevices(): Promise<void> {
+    if (!this.#switching) this.#surroundings.tell(await this.#tellDevices());
+  }
+
+  async #tellDevices(): Promise<LiveNotice[]> {
+    const devices = this.#devices;
+    if (this.#isOver || (devices.mic === this.#told.mic && devices.camera === this.#told.camera)) return [];
+    this.#told = devices;
+    const [, notices = []] = await this.request('media', devices);
+    return notices;
+  }
+
+  /** Who is pushed out, or whose lesson is over, sends nothing more. */
+  #heed(notices: LiveNotice[]): LiveNotice[] {
+    if (notices.some(([name]) => name === 'onKickOffNotify' || name === 'onEndLiveNotify')) {
+      this.#streams.close();
+      this.#surroundings.studio.turnOff();
+    }
+    return notices;
+  }
+}

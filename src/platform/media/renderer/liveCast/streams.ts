@@ -1,0 +1,86 @@
+import type { CdnLiveInfo } from '../../common/lives';
+import type { Broadcast, BroadcastLayout, MediaLogger, Source } from '../types';
+import { LIVE_STREAM_REFUSED, type CdnLiveConverter, type LiveCastResult, type TranscodeOptions } from './types';
+import { DONE, UNREACHED } from './results';
+
+export interface StreamParts {
+  openBroadcast(options: { url: string; sound: MediaStreamTrack; log: MediaLogger }): Broadcast;
+  log: MediaLogger;
+}
+
+interface StreamOptions extends StreamParts {
+  /** Whether the server lets a stream begin, or has ended it. */
+  ask(request: { streamId: number; stopStream: boolean }): Promise<LiveCastResult<never>>;
+  sound(): MediaStreamTrack;
+  sourceOf(uid: number): Source | undefined;
+}
+
+/** Encoders take even sizes only. Students tell layouts apart by the width, which is always even. */
+const even = (size: number) => Math.max(2, 2 * Math.floor(size / 2));
+
+function layoutOf({ audioOptions, videoOptions }: TranscodeOptions, sourceOf: (uid: number) => Source | undefined): BroadcastLayout {
+  const { canvas, frameRate, bitrate, layout } = videoOptions;
+  return {
+    width: even(canvas.width),
+    height: even(canvas.height),
+    background: `#${canvas.color.toString(16).padStart(6, '0')}`,
+    frameRate,
+    bitrate,
+    soundBitrate: audioOptions.bitrate,
+    pictures: layout
+      .toSorted((a, b) => a.region.zIndex - b.region.zIndex)
+      .map(({ rtcStreamUid, placeholderImageUrl, region: { xPos, yPos, width, height } }) => ({
+        source: sourceOf(Number(rtcStreamUid)),
+        placeholder: placeholderImageUrl,
+        x: xPos,
+        y: yPos,
+        width,
+        height,
+      })),
+  };
+}
+
+/** The tutor's streams to all who watch. */
+export class Streams {
+  readonly #addresses = new Map<number, string>();
+  readonly #running = new Map<number, Broadcast>();
+
+  constructor(private readonly options: StreamOptions) {}
+
+  /** Takes the addresses that the server has given. */
+  learn(infos: readonly CdnLiveInfo[]): void {
+    for (const { streamId, cdnLivePush } of infos) if (cdnLivePush) this.#addresses.set(streamId, cdnLivePush.pushUrl);
+  }
+
+  async update({ streamId, stopStream, transcodeOptions }: CdnLiveConverter): Promise<LiveCastResult<never>> {
+    const url = this.#addresses.get(streamId);
+    if (!url) return { code: LIVE_STREAM_REFUSED, msg: 'The server takes no such stream of this device' };
+    const { ask, openBroadcast, sound, sourceOf, log } = this.options;
+    const running = this.#running.get(streamId);
+    if (stopStream || !transcodeOptions) {
+      const answer = await ask({ streamId, stopStream: true });
+      if (answer.code !== DONE.code) return answer;
+      this.#running.delete(streamId);
+      await running?.stop();
+      return DONE;
+    }
+    if (!running) {
+      const answer = await ask({ streamId, stopStream: false });
+      if (answer.code !== DONE.code) return answer;
+    }
+    const broadcast = running ?? openBroadcast({ url, sound: sound(), log });
+    this.#running.set(streamId, broadcast);
+    if (await broadcast.show(layoutOf(transcodeOptions, sourceOf))) return DONE;
+    // One that has been on air comes back by itself.
+    if (!running && this.#running.get(streamId) === broadcast) {
+      this.#running.delete(streamId);
+      broadcast.close();
+    }
+    return UNREACHED;
+  }
+
+  close(): void {
+    for (const broadcast of this.#running.values()) broadcast.close();
+    this.#running.clear();
+  }
+}

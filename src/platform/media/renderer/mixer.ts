@@ -1,0 +1,52 @@
+import type { Mixer, Source } from './types';
+
+interface Input {
+  analyser: AnalyserNode;
+  end(): void;
+}
+
+export function openMixer(): Mixer {
+  // Only those elsewhere are to hear it.
+  const options = { sampleRate: 48_000, sinkId: { type: 'none' } } as AudioContextOptions;
+  const context = new AudioContext(options);
+  const mixed = context.createMediaStreamDestination();
+  const inputs = new Map<Source, Input>();
+
+  return {
+    track: mixed.stream.getAudioTracks()[0]!,
+
+    add(source) {
+      const analyser = new AnalyserNode(context, { fftSize: 2048 });
+      analyser.connect(mixed);
+      let sound: MediaStreamAudioSourceNode | undefined;
+      const follow = () => {
+        sound?.disconnect();
+        sound = source.track && context.createMediaStreamSource(new MediaStream([source.track]));
+        sound?.connect(analyser);
+      };
+      const endFollowing = source.onChange(follow);
+      follow();
+      const end = () => {
+        endFollowing();
+        sound?.disconnect();
+        analyser.disconnect();
+        inputs.delete(source);
+      };
+      inputs.set(source, { analyser, end });
+      return end;
+    },
+
+    levelOf(source) {
+      const input = inputs.get(source);
+      if (!input) return 0;
+      const wave = new Float32Array(input.analyser.fftSize);
+      input.analyser.getFloatTimeDomainData(wave);
+      return Math.sqrt(wave.reduce((sum, value) => sum + value * value, 0) / wave.length);
+    },
+
+    close() {
+      for (const { end } of inputs.values()) end();
+      void context.close();
+    },
+  };
+}

@@ -1,0 +1,89 @@
+import { mkdtemp, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { testClient } from '../service/testing';
+import type { Client } from './support/client';
+import { runtimeOf } from './support/messages';
+import { pageScript } from './support/pageScript';
+import { testBrowser, type TestDevices } from './support/testDevices';
+import { World } from './support/world';
+
+declare global {
+  /** What `livePage.ts` offers in its pages. */
+  const live: typeof import('./support/livePage');
+}
+
+const RED: TestDevices = { colour: [255, 0, 0], tone: 500 };
+const OTHERS: TestDevices = { colour: [0, 0, 255], tone: 1500 };
+
+const world = new World();
+let folder: string;
+let script: string;
+beforeAll(async () => {
+  folder = await mkdtemp(join(tmpdir(), 'orvane-live-'));
+  script = await pageScript('livePage.ts', 'live');
+});
+afterAll(() => rm(folder, { recursive: true }));
+
+const eventually = (check: () => unknown) => vi.waitFor(check, { timeout: 30_000, interval: 100 });
+
+async function enter(name: string, devices: TestDevices, roomId: string): Promise<Client> {
+  const client = await world.start(undefined, { env: { ORVANE_BROWSER: testBrowser(folder, devices) } });
+  const { addresses, signIn } = testClient(world.service.address);
+  const { accessToken } = await signIn(name);
+  await client.main.evaluate(script);
+  await client.main.evaluate(
+    (line, ...room) => live.open(line, ...room),
+    await runtimeOf(client.main),
+    addresses.liveUrl,
+    accessToken,
+    roomId,
+  );
+  return client;
+}
+
+const sees = async ({ main }: Client, colour: number[] | undefined) =>
+  expect((await main.evaluate(() => live.seen())).colour?.map((part) => 50 * Math.round(part / 50))).toEqual(colour);
+const hears = async ({ main }: Client, tone: number) =>
+  expect(100 * Math.round((await main.evaluate(() => live.heard())) / 100)).toBe(tone);
+
+test('students see and hear their tutor, through breaks and a restart of the service', async () => {
+  const { signIn } = testClient(world.service.address);
+  for (const name of ['lena', 'omar', 'mei']) await signIn(name);
+  const { classroom, live: control } = world.service.control;
+  classroom.setTutor('lena');
+  const { roomId } = classroom.addLesson(classroom.addCourse('lena', ['omar', 'mei']).id, { startTime: Date.now() });
+  const [lena, omar, mei] = await Promise.all([enter('lena', RED, roomId), enter('omar', OTHERS, roomId), enter('mei', OTHERS, roomId)]);
+  expect(await omar.main.evaluate(() => live.attend())).toBe(0);
+  expect(await lena.main.evaluate(() => live.teach())).toBe(0);
+  expect(await mei.main.evaluate(() => live.attend())).toBe(0);
+
+  expect(await lena.main.evaluate(() => live.turnCamera(1))).toBe(0);
+  expect(await lena.main.evaluate(() => live.turnMicrophone(1))).toBe(0);
+  expect(await lena.main.evaluate(() => live.goOnAir())).toBe(0);
+  for (const student of [omar, mei]) {
+    expect(await student.main.evaluate(() => live.watch())).toBe(true);
+    await eventually(() => sees(student, [250, 0, 0]));
+    await eventually(() => hears(student, RED.tone));
+  }
+  expect((await omar.main.evaluate(() => live.seen())).width).toBe(300);
+
+  control.breakStreams(3000);
+  await lena.main.evaluate(() => live.turnCamera(0));
+  for (const student of [omar, mei]) await eventually(() => sees(student, [0, 0, 0]));
+  const startService = await world.stopService();
+  await startService();
+  for (const { main } of [lena, omar, mei])
+    await eventually(async () => expect(await main.evaluate(() => live.events)).toContain('onWebsocketReconnected'));
+  await lena.main.evaluate(() => live.turnCamera(1));
+  for (const student of [omar, mei]) {
+    await eventually(() => sees(student, [250, 0, 0]));
+    await eventually(() => hears(student, RED.tone));
+  }
+
+  expect(await lena.main.evaluate(() => live.pause())).toBe(0);
+  expect(await lena.main.evaluate(() => live.end())).toBe(0);
+  for (const { main } of [omar, mei])
+    await eventually(async () => expect((await main.evaluate(() => live.events)).slice(-2)).toEqual(['onPauseLiveNotify', 'onEndLiveNotify']));
+});
