@@ -27,8 +27,8 @@ export const FALLBACK_LANGUAGE = 'en_US';
 export const PSEUDO_LANGUAGE = 'zz_ZX';
 
 const RIGHT_TO_LEFT = ['ar_SA', 'iw_IL'];
-/** Marks around English between such texts: without them its full stop would come first. */
-const LEFT_TO_RIGHT = ['\u2066', '\u2069'] as const;
+/** English between such texts: without the marks its full stop would come first. */
+export const keepLeftToRight = (text: string) => `\u2066${text}\u2069`;
 
 export function createCatalogue() {
   const sources: { prefix: string; files: Map<string, () => Promise<TextTable>> }[] = [];
@@ -102,7 +102,7 @@ export function createCatalogue() {
     const text: unknown = store.tm(key);
     if (typeof text !== 'string') return undefined;
     const isForeign = isMirrorLanguage() && store.messages.value[store.locale.value]?.[key] === undefined;
-    return isForeign ? LEFT_TO_RIGHT[0] + text + LEFT_TO_RIGHT[1] : text;
+    return isForeign ? keepLeftToRight(text) : text;
   }
 
   return {

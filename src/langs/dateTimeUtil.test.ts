@@ -7,15 +7,16 @@ const AFTERNOON = new Date(2024, 2, 5, 14, 7, 9);
 const LATER = new Date(2024, 2, 5, 15, 30);
 
 test.each([
-  ['en_US', '3/5/2024', '3/5/2024 14:07 - 15:30', '14:07'],
-  ['de_DE', '5.3.2024', '5.3.2024 14:07 - 15:30', '14:07'],
-  ['hu_HU', '2024. 03. 05.', '2024. 03. 05. 14:07 - 15:30', '14:07'],
-  ['ko_KR', '2024. 3. 5.', '2024. 3. 5. 14:07 - 15:30', '14:07'],
-  ['sr_RS', '05. 03. 2024.', '05. 03. 2024. 14:07 - 15:30', '14:07'],
-  ['zz_ZX', '3/5/2024', '3/5/2024 14:07 - 15:30', '14:07'],
-  ['ar_SA', '٥‏/٣‏/٢٠٢٤', '٥‏/٣‏/٢٠٢٤ ٢:٠٧ م - ٣:٣٠ م', '٢:٠٧ م'],
-])('%s writes dates its own way', async (code, date, range, time) => {
+  ['en_US', '3/5', '3/5/2024', '3/5/2024 14:07 - 15:30', '14:07'],
+  ['de_DE', '5.3', '5.3.2024', '5.3.2024 14:07 - 15:30', '14:07'],
+  ['hu_HU', '03. 05.', '2024. 03. 05.', '2024. 03. 05. 14:07 - 15:30', '14:07'],
+  ['ko_KR', '3. 5.', '2024. 3. 5.', '2024. 3. 5. 14:07 - 15:30', '14:07'],
+  ['sr_RS', '05. 03', '05. 03. 2024.', '05. 03. 2024. 14:07 - 15:30', '14:07'],
+  ['zz_ZX', '3/5', '3/5/2024', '3/5/2024 14:07 - 15:30', '14:07'],
+  ['ar_SA', '٥‏/٣', '٥‏/٣‏/٢٠٢٤', '٥‏/٣‏/٢٠٢٤ ٢:٠٧ م - ٣:٣٠ م', '٢:٠٧ م'],
+])('%s writes dates its own way', async (code, day, date, range, time) => {
   await i18n.setLocale(code);
+  expect(dateTimeUtil.getLocalDay(AFTERNOON)).toBe(day);
   expect(dateTimeUtil.getLocalTime(AFTERNOON)).toBe(date);
   expect(dateTimeUtil.getLocalTimeRange(AFTERNOON.getTime(), LATER)).toBe(range);
   expect(dateTimeUtil.getFormatTime(AFTERNOON)).toBe(time);

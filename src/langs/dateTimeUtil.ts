@@ -60,6 +60,12 @@ export function getLocalTime(time: MaybeTime): string {
   return localDateFormatYMD ? getFormatByArab(localDateFormatYMD, time) : utcToLocal(time, localDateFormat);
 }
 
+/** Day and month. */
+export function getLocalDay(time: Time): string {
+  const { localDateFormatMD } = getDateFormatByLanguage();
+  return i18n.isArabLanguage() ? getFormatByArab(localDateFormatMD, time) : utcToLocal(time, localDateFormatMD);
+}
+
 export function getLocalTimeRange(start: MaybeTime, end: MaybeTime): string {
   if (isAbsent(start) || isAbsent(end)) return '';
   return `${getLocalTime(start)} ${getFormatTime(start)} - ${getFormatTime(end)}`;

@@ -1,4 +1,4 @@
-import { FALLBACK_LANGUAGE, PSEUDO_LANGUAGE } from './catalogue';
+import { FALLBACK_LANGUAGE, keepLeftToRight, PSEUDO_LANGUAGE } from './catalogue';
 import { transNumToArab } from './digits';
 import { i18n } from './index';
 import { fillPlaceholders } from './placeholders';
@@ -22,7 +22,10 @@ function pluralForm(code: string, count: number): string {
 export function pluralText(key: string, count: number, group?: string): string {
   const family = group ? `${group}.${key}` : key;
   const find = (code: string) => i18n.messages[code]?.[`${family}_${pluralForm(code, count)}`];
-  return find(i18n.locale) ?? (i18n.locale === PSEUDO_LANGUAGE ? undefined : find(FALLBACK_LANGUAGE)) ?? '';
+  const own = find(i18n.locale);
+  if (own !== undefined || i18n.locale === PSEUDO_LANGUAGE) return own ?? '';
+  const english = find(FALLBACK_LANGUAGE) ?? '';
+  return english && i18n.isMirrorLanguage() ? keepLeftToRight(english) : english;
 }
 
 /**

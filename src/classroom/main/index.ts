@@ -40,6 +40,8 @@ const start: MainModule = async (app) => {
     }
     const opened = new Lesson(app, course, toollets, () => {
       if (lesson === opened) lesson = undefined;
+      // A page that has failed never said so, and the desk is still waiting for it.
+      app.mainWindow?.page.send(DESK_EVENTS.LOADED);
     });
     lesson = opened;
   });

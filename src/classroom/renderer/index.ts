@@ -1,16 +1,20 @@
+import { WINDOW_KIND } from '@/framework/common/windows';
 import type { TextTable } from '@/langs/catalogue';
 import { runtime } from '@/platform/runtime/renderer';
 import type { FeatureEntry } from '@/renderer/registry';
 import { CLASSROOM_MAIN_EVENTS } from '../common/messages';
+import { installDesk } from './desk';
 
 /** Only windows that come to desk or lesson load more than this. */
 const server = () => import('./server/connection');
 
-const installClassroomModule: FeatureEntry = async ({ eventBus, i18n, router }) => {
+const installClassroomModule: FeatureEntry = async (registry) => {
+  const { eventBus, i18n, router } = registry;
   await i18n.addCatalogue('', import.meta.glob<TextTable>('../langs/*.json', { import: 'default' }));
   const component = () => import('./lesson/ClassroomWindow.vue');
   router.addRoute({ path: '/classroomWindow/teacher/Port', component });
   router.addRoute({ path: '/classroomWindow/student/StudentHome', component });
+  if (runtime.kind === WINDOW_KIND.MAIN) installDesk(registry);
   router.beforeEach(({ fullPath }) => {
     if (fullPath.includes('/desk/deskTab')) void server().then(({ startDesk }) => startDesk());
   });

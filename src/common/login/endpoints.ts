@@ -260,6 +260,6 @@ const succeeded = ({ rtnCode }: ClientApiReply) => rtnCode === 0;
 const hasSettings = ({ settings }: ClientApiReply) => typeof settings === 'object' && settings !== null;
 
 // Which of the two comes first differs from method to method.
-const tokenFirst = ({ sessionId, accessToken }: Tokens) => JSON.stringify({ serviceToken: sessionId, accessToken });
+export const tokenFirst = ({ sessionId, accessToken }: Tokens) => JSON.stringify({ serviceToken: sessionId, accessToken });
 export const accessTokenFirst = ({ sessionId, accessToken }: Tokens) =>
   JSON.stringify({ accessToken, serviceToken: sessionId });

@@ -12,6 +12,8 @@ export interface AlertOptions {
   needCancel?: boolean;
   /** A warning sign before the title. */
   alertIcon?: boolean;
+  /** What closes it besides its own controls; the Escape key unless said. */
+  closesOn?: 'anything' | 'escape' | 'nothing';
 }
 
 let cancelOpen: (() => void) | undefined;

@@ -21,10 +21,19 @@ export function isInOtherChannel(): boolean {
   return true;
 }
 
+const isEarly = (startTime: string | number, minutes: number) => new Date(startTime).getTime() - Date.now() > minutes * MINUTE;
+
 /** True when it is too early for a lesson that starts then; the person is told from when on it is open. */
 export function isEnterClassEarly(startTime: string | number): boolean {
   const minutes = configStore().getItem('my.classroomCommonConfig')?.earlyEnterMaxTime;
-  if (minutes === undefined || new Date(startTime).getTime() - Date.now() <= minutes * MINUTE) return false;
+  if (minutes === undefined || !isEarly(startTime, minutes)) return false;
   toast(selectPluralMessage('KVT_Teacher_CurrentTimeNotInBeginClassTime', [minutes]));
+  return true;
+}
+
+/** The same for one of today's lessons, which says itself how early it can be entered. */
+export function isBeforeEntry(startTime: string | number, minutes: number | undefined): boolean {
+  if (!minutes || !isEarly(startTime, minutes)) return false;
+  toast(selectPluralMessage('OV_Desk_CurrentTimeNotInBeginClassTime', [minutes]));
   return true;
 }

@@ -30,20 +30,32 @@ export function clearCsrfInterval(): void {
   clearInterval(refresh);
 }
 
+let start: Promise<boolean> | undefined;
+
 /** The desk is shown: it goes on at once, and knows from the store whether the server can be reached. */
-export async function startDesk(): Promise<void> {
+export function startDesk(): Promise<boolean> {
   const store = useClassroomStore();
-  try {
-    store.isInitClassroom = await initClassroom();
-    log.info('classroom renderer initClassroom succeed');
-  } catch (error) {
-    store.isInitClassroom = false;
-    log.error('classroom renderer initClassroom failed', error);
-  }
+  start = initClassroom().then(
+    (isReady) => {
+      log.info('classroom renderer initClassroom succeed');
+      return (store.isInitClassroom = isReady);
+    },
+    (error) => {
+      log.error('classroom renderer initClassroom failed', error);
+      return (store.isInitClassroom = false);
+    },
+  );
+  return start;
+}
+
+/** Ends once the desk's start has; one that has failed is tried again. True when the server can be reached. */
+export async function deskStarted(): Promise<boolean> {
+  return (await start) || startDesk();
 }
 
 /** The person has signed out: the next one finds nothing of theirs. */
 export function forgetPerson(): void {
   clearCsrfInterval();
+  start = undefined;
   useClassroomStore().cleanClassroomCache();
 }

@@ -46,6 +46,10 @@ export const teacherCalls = {
   getSignStatus: (given: { country: string; language: string; agreements: number[] }) =>
     bodyOf('teacher get Sign Status', request.post<With<{ areementToSign: { url: string }[] }>>(paths.getSignStatus, given)),
 
+  /** `rtnCode` 0: signed. The agreements are those that `getSignStatus` has given. */
+  signAgreement: (given: { areementToSign: unknown }) =>
+    bodyOf('sign agreement', request.post<{ rtnCode: number }>(paths.signAgreement, given)),
+
   scanId: (pictures: FormData) =>
     bodyOf('scanId RealName', request.post<With<{ cipherId: string; name: string }>>(paths.scanId, pictures)),
 

@@ -39,7 +39,8 @@ const applicationState = () => ({
   agreementUrl: '',
   agreementList: '' as '' | unknown[],
   isSigned: false,
-  qualification: {} as Record<string, unknown>,
+  /** How an applicant can be reached, and their certificates. */
+  qualification: {} as { contact?: string; certificatesFileList?: File[] },
   /** The event that goes on with what the application has interrupted. */
   eventBeforeApply: '',
   currentTeacherType: 0,

@@ -1,0 +1,8 @@
+import type { InjectionKey } from 'vue';
+import type SettleIn from '../../tutor/SettleIn.vue';
+
+/**
+ * Whoever wants to change courses or classes goes through it first. It ends with the person's status as a tutor, or fails
+ * and shows what they can do; the home provides it to its pages.
+ */
+export const TEACHER_GATE: InjectionKey<InstanceType<typeof SettleIn>['startApplyEvent']> = Symbol('teacher gate');

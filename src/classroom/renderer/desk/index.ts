@@ -1,0 +1,37 @@
+import { runtime } from '@/platform/runtime/renderer';
+import type { Registry } from '@/renderer/registry';
+import { DESK_EVENTS } from '../../common/messages';
+import { wantedStep, type TutorStep } from './home/wantedStep';
+
+/** Where the person's courses and classes are. */
+const HOME = '/desk/classroom';
+
+/** The desk as the main window has it: its tab and pages, and what lessons ask of it. */
+export function installDesk({ eventBus, registerTab, router }: Registry): void {
+  registerTab('OV_Desk', '/desk', 'desk', { weight: 50 });
+  router.addRoute({
+    path: '/desk',
+    name: 'desk-app',
+    meta: { keepAlive: true },
+    component: () => import('./DeskPage.vue'),
+    redirect: '/desk/deskTab',
+    children: [
+      { path: 'deskTab', component: () => import('./tab/DeskTab.vue') },
+      {
+        path: 'classroom',
+        component: () => import('./home/ClassroomHome.vue'),
+        redirect: ({ query }) => ({ path: `${HOME}/course`, query }),
+        children: [{ path: 'course', component: () => import('./courses/CourseManagement.vue') }],
+      },
+    ],
+  });
+
+  // Whatever the person is looking at: the step shows itself on the home's pages.
+  function lead(step: TutorStep): void {
+    wantedStep.value = step;
+    if (!router.currentRoute.value.path.startsWith(HOME)) void router.push(HOME);
+  }
+  runtime.on(DESK_EVENTS.START_VERIFICATION, () => lead('verification'));
+  runtime.on(DESK_EVENTS.SUPPLEMENT_INFORMATION, () => lead('supplement'));
+  eventBus.on('supplement-info', () => lead('supplement'));
+}

@@ -1,0 +1,69 @@
+import { onScopeDispose } from 'vue';
+import { scopedLogger } from '@/framework/renderer';
+import { i18n } from '@/langs';
+import { runtime } from '@/platform/runtime/renderer';
+import { toast } from '@/ui/toast';
+import { CLASSROOM_MAIN_EVENTS, DESK_EVENTS, type CourseRecord } from '../../common/messages';
+import { RESULT_CODE, type SectionInfo, type SeriesInfo } from '../../common/records';
+import { api } from '../server/api';
+import { classroomEventBus } from '../server/eventBus';
+import { useClassroomStore } from '../server/store';
+import { isBeforeEntry, isEnterClassEarly, isInOtherChannel } from './mayOpen';
+import type { DeskScheduleItem } from './tab/deskLayout';
+
+declare module '../server/eventBus' {
+  interface ClassroomEvents {
+    /** The tutor is on trial, and as many people as may come are in the lesson. */
+    'show-trial-overrun': [];
+  }
+}
+
+const log = scopedLogger('launch', 'desk');
+
+/** True from the request to open a lesson until its page loads: in that time no other one can be opened. */
+const isTryLive = () => useClassroomStore().teacherComponentsStatus.isTryLive;
+const setTryLive = (value: boolean) => useClassroomStore().updateTeacherComponentsStatus({ key: 'isTryLive', value });
+
+const open = (record: CourseRecord) => runtime.send(CLASSROOM_MAIN_EVENTS.OPEN, JSON.stringify(record));
+
+/** Opens one of today's lessons. */
+export function openGoClass(lesson: DeskScheduleItem): void {
+  if (isTryLive() || isInOtherChannel() || isBeforeEntry(lesson.startTime, lesson.earlyEnterMaxTime)) return;
+  setTryLive(true);
+  open(lesson);
+}
+
+/** Opens a lesson of a course. Who doesn't teach it joins it first, so that a full one opens no window. */
+export async function handleBeginClass(
+  section: SectionInfo,
+  { role, type, displayId }: Pick<SeriesInfo, 'role' | 'type' | 'displayId'>,
+): Promise<void> {
+  if (isInOtherChannel() || isEnterClassEarly(section.startTime) || isTryLive()) return;
+  setTryLive(true);
+  if (role !== 'creator' && !(await hasJoined(section.id))) return setTryLive(false);
+  open({ ...section, role: role === 'creator' ? role : 'student', type, displayId });
+}
+
+/** Only a full lesson counts as a refusal: the lesson's window tells of all others. */
+async function hasJoined(sectionId: string): Promise<boolean> {
+  try {
+    const { resultCode } = (await api.joinSection({ sectionId })).result;
+    if (Number(resultCode) !== RESULT_CODE.LESSON_FULL) return true;
+    log.error('The lesson is full');
+    classroomEventBus.emit('show-trial-overrun');
+  } catch (error) {
+    log.error('The lesson can not be joined:', error);
+    toast(i18n.t('KVT_Liveportal_GetRoomInfoError'), 'error');
+  }
+  return false;
+}
+
+/** What the controller says to a request to open a lesson; for the pages on which one can be opened. */
+export function useLaunchNotices(): void {
+  for (const end of [
+    runtime.on(DESK_EVENTS.ALREADY_OPEN, () => toast(i18n.t('KVT_CourseIsInProgress'))),
+    runtime.on(DESK_EVENTS.LOADED, () => setTryLive(false)),
+  ]) {
+    onScopeDispose(end);
+  }
+}

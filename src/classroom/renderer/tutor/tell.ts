@@ -1,0 +1,19 @@
+import { ElMessage } from 'element-plus';
+import 'element-plus/es/components/message/style/css';
+import { i18n } from '@/langs';
+import { toast } from '@/ui/toast';
+
+/** Pixels. */
+const ABOVE_EDGE = 96;
+
+/** A short message near the lower edge of the window. */
+export function bottomMessage(message: string, duration = 3000): void {
+  ElMessage.closeAll();
+  ElMessage({ message, type: 'error', duration, placement: 'bottom', offset: ABOVE_EDGE });
+}
+
+/** A step has ended without success: no answer came, or the service has refused. */
+export function tellFailure(answer: unknown): void {
+  const text = answer ? 'KVT_Liveportal_Application_QueryAdmissionFailed' : 'KVT_Liveportal_WinOfflineRetryDesc';
+  toast(i18n.t(text), 'error');
+}

@@ -1,0 +1,144 @@
+import { writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import type { ElementHandle } from 'puppeteer-core';
+import { expect, test, vi } from 'vitest';
+import { CLASSROOM_MAIN_EVENTS, DESK_EVENTS } from '@/classroom/common/messages';
+import type { Client } from './support/client';
+import { send } from './support/messages';
+import { enter, isIn } from './support/signIn';
+import { World } from './support/world';
+
+const world = new World();
+const LESSON = '/classroomWindow';
+const SECOND = 1000;
+
+const says = (client: Client, text: string) => client.main.waitForSelector(`::-p-text(${text})`, { visible: true });
+const lessonWindows = ({ browser }: Client) => browser.targets().filter((each) => each.url().includes(LESSON));
+const noLesson = (client: Client) => vi.waitFor(() => expect(lessonWindows(client)).toEqual([]), 10_000);
+
+async function openDesk(account: string, name: string): Promise<Client> {
+  const client = await world.start();
+  await enter(client, account);
+  await isIn(client, name);
+  await client.click('button', 'Desk');
+  return client;
+}
+
+/** To the empty list of courses, and from there to the gate. */
+async function wantCourse(client: Client): Promise<void> {
+  await client.click('button', 'Online classroom');
+  await client.click('link', 'Create course');
+}
+
+const agree = async (client: Client) => (await says(client, 'I have read and agree to the above agreement'))!.click();
+
+async function choose(client: Client, label: string, path: string): Promise<void> {
+  const field = await client.main.waitForSelector(`input[aria-label='${label}']`);
+  await (field as ElementHandle<HTMLInputElement>).uploadFile(path);
+}
+
+test('the next two lessons of today show, and one opens at a time, also after a page that has failed', async () => {
+  const { classroom } = world.service.control;
+  const course = classroom.addCourse('omar', ['mei']);
+  for (const [index, name] of ['First', 'Second', 'Third'].entries()) {
+    classroom.addLesson(course.id, { name, startTime: Date.now() + (index - 5) * SECOND });
+  }
+  const mei = await openDesk('mei', 'Mei Rivers');
+  await says(mei, 'Second');
+  expect(await mei.main.$$eval('.desk-lesson strong', (names) => names.map(({ textContent }) => textContent))).toEqual(['First', 'Second']);
+
+  const start = await mei.see('button', 'START');
+  await start.click({ count: 2 });
+  await mei.see('heading', 'First', await mei.window(LESSON));
+  await start.click();
+  await says(mei, 'A lesson is in progress.');
+  expect(lessonWindows(mei)).toHaveLength(1);
+  await send(mei.main, CLASSROOM_MAIN_EVENTS.CLOSE);
+  await noLesson(mei);
+
+  // The page never gets as far as saying that it loads.
+  mei.browser.once('targetcreated', async (target) => void (await target.createCDPSession()).send('Page.crash').catch(() => undefined));
+  await start.click();
+  await vi.waitFor(() => expect(mei.log).toContain('has failed'), 10_000);
+  await noLesson(mei);
+  await start.click();
+  await vi.waitFor(() => expect(lessonWindows(mei)).toHaveLength(1), 10_000);
+});
+
+test('a trial begins with the agreement, waits for the network, and can become the full certification', async () => {
+  const mei = await openDesk('mei', 'Mei Rivers');
+  await wantCourse(mei);
+  await mei.click('button', 'START TRIAL (14 DAYS)');
+  await agree(mei);
+  const startAgain = await world.stopService();
+  await mei.click('button', 'OK');
+  await says(mei, 'Network error. Check your network connection and try again.');
+  await startAgain();
+  await mei.click('button', 'OK');
+  await says(mei, 'Online classroom trial started. Enjoy teaching!');
+  await mei.main.waitForSelector('aria/Create course', { hidden: true });
+
+  // The lesson asks while the person is at the desk's first page.
+  await mei.click('link', 'Desk');
+  await mei.click('button', 'START');
+  const lesson = await mei.window(LESSON);
+  await lesson.waitForSelector('h1');
+  await send(lesson, DESK_EVENTS.START_VERIFICATION);
+  await says(mei, 'Upload photo side of ID card');
+});
+
+test('the full certification takes real pictures, and a review', async () => {
+  const omar = await openDesk('omar', 'Omar Fields');
+  const file = async (name: string, content: string, size = 0) => {
+    const path = join(omar.userData, name);
+    await writeFile(path, Buffer.concat([Buffer.from(content, 'latin1'), Buffer.alloc(size)]));
+    return path;
+  };
+  const photo = await file('photo.png', '\x89PNG photo');
+  await wantCourse(omar);
+  await omar.click('button', 'GO');
+  await agree(omar);
+  await omar.click('button', 'NEXT');
+
+  const [front, back] = ['Upload photo side of ID card', 'Upload back side of ID card'] as const;
+  await choose(omar, front, photo);
+  await choose(omar, back, await file('text.jpg', 'a text'));
+  await says(omar, 'Unable to obtain info. Please try uploading again.');
+  await choose(omar, back, await file('large.png', '\x89PNG', 11 * 1024 * 1024));
+  await says(omar, 'Image is too large. Should be 10 MB or smaller.');
+  await omar.click('button', 'NEXT');
+  await says(omar, 'Upload images first');
+  await choose(omar, back, photo);
+  await omar.click('button', 'NEXT');
+
+  await choose(omar, 'Add other certificates', photo);
+  await (await omar.see('textbox', 'Contact info')).type('omar@example.com');
+  await omar.click('button', 'SUBMIT');
+  await omar.click('button', 'OK');
+  await omar.see('heading', 'Application under review');
+  await omar.click('button', 'OK');
+
+  const { classroom, accounts } = world.service.control;
+  const page = async (heading: string) => {
+    await omar.click('link', 'Create course');
+    await omar.see('heading', heading);
+    await omar.click('button', 'Close this dialog');
+  };
+  classroom.decideApplication('omar', false);
+  await page('Application unsuccessful');
+  classroom.endTrial('omar');
+  await page('Trial ended');
+  classroom.disableTutor('omar');
+  await page('Disabled');
+
+  accounts.setAgeGroup('omar', 1);
+  classroom.setTutor('omar', { approveStatus: -1, enableStatus: 0 });
+  await omar.click('link', 'Create course');
+  await omar.click('button', 'START TRIAL (14 DAYS)');
+  await says(omar, 'Online classroom trial unavailable when using a Child account.');
+  await omar.click('button', 'Close this dialog');
+
+  classroom.decideApplication('omar');
+  await omar.click('link', 'Create course');
+  await omar.main.waitForSelector('aria/Create course', { hidden: true });
+});
