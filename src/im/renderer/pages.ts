@@ -26,7 +26,8 @@ export function registerPages({ registerTab, router }: Registry, store: ImsnsSto
     path: '/contact',
     component: () => import('./people/ContactPage.vue'),
     children: [
-      { path: '', name: 'contact', components: {}, beforeEnter: () => isMinor(root.userInfo.ageGroupFlag) || '/myContact' },
+      { path: '', name: 'contact', components: {}, beforeEnter: () => isMinor(root.userInfo.ageGroupFlag) || store.contactSelected },
+      { path: '/newInvite', name: 'newInvite', component: () => import('./people/NewInvite.vue') },
       { path: '/myContact', name: 'MyContact', component: () => import('./people/MyContact.vue') },
     ],
   });

@@ -8,7 +8,6 @@ import { siteText } from '../siteText';
 import type { SnsClient } from '../sns/client';
 import type { Contact } from './contact';
 import { ACCEPTED, type FriendNotify } from './friendNotify';
-import type { FriendSettings } from './friendSettings';
 import { isNoNickName } from './names';
 import type { NewFriends } from './newFriends';
 import type { PersonProfile } from './openChatWith';
@@ -58,7 +57,6 @@ interface RequestParts extends Pick<SocialParts, 'store' | 'root' | 'database' |
   contact: Contact;
   newFriends: NewFriends;
   friendNotify: FriendNotify;
-  friendSettings: FriendSettings;
 }
 
 /** People find somebody, ask them, and answer those who ask. Each tells what came of it. */
@@ -79,7 +77,7 @@ export class FriendRequests {
 
   /** True when the server has decided. Otherwise the user can mend the note, or try again. */
   async ask(person: Stranger, note: string): Promise<boolean> {
-    const { friendSettings, mesBox, newFriends } = this.parts;
+    const { mesBox, newFriends } = this.parts;
     const answer = await this.#send(person, note);
     if (!answer || Number(answer.resultCode) !== 0) {
       const text = refusal(Number(answer?.resultCode));
@@ -87,7 +85,6 @@ export class FriendRequests {
       return false;
     }
     const result = answer.result ?? -1;
-    if (person.remarkName) await friendSettings.keepRemark(person, person.remarkName);
     if (result === 0) await newFriends.fetch();
     if (result === ALREADY_FRIENDS) await newFriends.correct(person.userId);
     mesBox(ASKED[result]?.(isNoNickName(person.nickName)) ?? i18n.t('IM_MODULE.OV_Message_Operation_failed'));

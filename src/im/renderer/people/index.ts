@@ -61,7 +61,7 @@ export function createSocialNetwork(parts: SocialParts, access = snsAccess) {
     friendNotify,
     friendNotifySync,
     friendSettings,
-    friendRequests: new FriendRequests({ ...parts, sns, contact, newFriends, friendNotify, friendSettings }),
+    friendRequests: new FriendRequests({ ...parts, sns, contact, newFriends, friendNotify }),
     newFriends,
     userProfiles,
     groupNotifyText: new GroupNotifyText(sns, parts),

@@ -1,6 +1,6 @@
 import type { ContactItem } from '@/common/offers/im';
 import type { Person } from '@/ui/person';
-import type { GroupMemberRecord } from '../records';
+import type { FriendNotifyRecord, GroupMemberRecord } from '../records';
 import { isNoNickName } from './names';
 import type { PersonProfile } from './openChatWith';
 
@@ -22,4 +22,10 @@ export const profilePerson = ({ userId, remarkName, nickName, picture }: PersonP
   id: userId,
   name: isNoNickName(remarkName || nickName),
   picture,
+});
+
+export const requestPerson = ({ frdId, remarkName, nickName, imageUrl }: FriendNotifyRecord): Person => ({
+  id: frdId,
+  name: isNoNickName(remarkName || nickName),
+  picture: imageUrl,
 });

@@ -4,6 +4,7 @@ import type { ContactItem, GroupListItem } from '@/common/offers/im';
 import type { FriendNotifyRecord, HeadEntry } from '../records';
 
 const FRIEND = 0;
+const CONTACTS = '/myContact';
 
 /** Names and pictures by key; each entry is drawn anew by itself. */
 function headEntries() {
@@ -50,6 +51,8 @@ export function socialLists() {
   const newInviteFlag = ref<unknown>(null);
   /** What the contacts page is searched for; it stays while the user looks elsewhere. */
   const contactSearchText = ref('');
+  /** The page of the contacts' tab that was shown last. */
+  const contactSelected = ref(CONTACTS);
   const unreadFrdInviteNumber = ref(0);
   const unReadTeamInviteNumber = ref(0);
   const bubbleBarView = shallowRef<unknown>(null);
@@ -76,6 +79,7 @@ export function socialLists() {
     newGrpInviteNotifyList,
     newInviteFlag,
     contactSearchText,
+    contactSelected,
     unreadFrdInviteNumber,
     unReadTeamInviteNumber,
     bubbleBarView,
@@ -94,6 +98,7 @@ export function socialLists() {
 
     pictureOf: (userId: string): string | undefined => contacts.value.get(userId)?.imageURL,
 
+    contactSelectedFun: (path: string) => void (contactSelected.value = path),
     updateContactListToSNS: (list: ContactItem[]) => void (contactList.value = list),
     updateGroupListToSNS: (list: GroupListItem[]) => void (groupList.value = list),
     updateTeamMemberIds: (ids: string[]) => void (teamMemberIds.value = ids),
@@ -137,6 +142,7 @@ export function socialLists() {
       lastUpdateTime.value = {};
       newInviteFlag.value = bubbleBarView.value = serviceList.value = null;
       contactSearchText.value = '';
+      contactSelected.value = CONTACTS;
       unreadFrdInviteNumber.value = unReadTeamInviteNumber.value = 0;
     },
   };

@@ -1,0 +1,108 @@
+import { expect, test, vi } from 'vitest';
+import { READY_MADE_PASSWORD } from '../service/record';
+import { testClient } from '../service/testing';
+import type { Client } from './support/client';
+import { enter } from './support/signIn';
+import { World } from './support/world';
+
+const world = new World();
+
+/** Somebody new, who is a friend of the ready-made people only. */
+async function newcomer(account: string, nickname: string): Promise<Client> {
+  await testClient(world.service.address).create(account, nickname, READY_MADE_PASSWORD);
+  const client = await world.start();
+  await enter(client, account);
+  await client.see('heading', 'Messages');
+  return client;
+}
+
+const until = (check: () => Promise<void>) => vi.waitFor(check, { timeout: 30_000, interval: 50 });
+const press = async (client: Client, role: string, name: string) => (await client.see(role, name)).press('Enter');
+const write = async ({ main }: Client, text: string) => {
+  await main.keyboard.type(text);
+  await main.keyboard.press('Enter');
+};
+const reads = (client: Client, text: string) => client.main.waitForSelector(`text/${text}`, { visible: true, timeout: 20_000 });
+const focusOn = async (client: Client, role: string, name: string) => {
+  const element = await client.see(role, name);
+  await until(async () => expect(await element.evaluate((each) => each === document.activeElement)).toBe(true));
+};
+
+/** The names in the conversation list. */
+const conversations = ({ main }: Client) =>
+  main.$$eval('.conversation-name > span:first-child', (names) => names.map(({ textContent }) => textContent));
+
+/** By keyboard, from the page of messages. */
+async function ask(client: Client, account: string, note: string): Promise<void> {
+  await press(client, 'button', 'Add');
+  await press(client, 'menuitem', 'Add contact');
+  await focusOn(client, 'textbox', 'Enter phone number or email');
+  await write(client, account);
+  await focusOn(client, 'textbox', 'Add a message to your request');
+  await write(client, note);
+}
+
+test('people find each other, are friends with a chat at once, get names of the user’s own, and part', async () => {
+  const [ada, ben] = await Promise.all([newcomer('ada@mail.example', 'Ada Swift'), newcomer('ben', 'Ben Stone')]);
+  await ask(ben, 'ada@mail.example', 'We met at the library');
+  await press(ada, 'button', 'Contacts 1');
+  await press(ada, 'link', 'New invites 1');
+  await reads(ada, 'We met at the library');
+  await press(ada, 'button', 'ACCEPT');
+  await reads(ada, 'ACCEPTED');
+  await until(async () => expect(await conversations(ben)).toEqual(['Ada Swift']));
+
+  await press(ada, 'button', 'Ben Stone');
+  await press(ada, 'button', 'Remark');
+  await focusOn(ada, 'textbox', 'Remark');
+  await ada.main.keyboard.press('End');
+  await write(ada, ' (library)');
+  await press(ada, 'button', 'Send message');
+  await ada.see('heading', 'Ben Stone (library)');
+  expect(await conversations(ada)).toEqual(['Ben Stone (library)']);
+  const again = await world.restart(ada);
+  await until(async () => expect(await conversations(again)).toEqual(['Ben Stone (library)']));
+
+  await (await ben.main.waitForSelector('.conversation > button'))!.press('Enter');
+  await press(ben, 'button', 'Ada Swift');
+  await press(ben, 'button', 'Delete contact');
+  await reads(ben, 'Chat history with Ada Swift will also be deleted.');
+  await press(ben, 'button', 'OK');
+  await until(async () => expect([await conversations(ben), await conversations(again)]).toEqual([[], []]));
+  await ask(ben, 'ada@mail.example', 'Sorry');
+  await again.see('button', 'Contacts 1');
+});
+
+test('friends on two sites agree about each other, though the service is away when one of them asks', async () => {
+  const { control } = world.service;
+  const [ada, ben] = await Promise.all([newcomer('ada', 'Ada Swift'), newcomer('ben', 'Ben Stone')]);
+  control.accounts.move('ada', 'DE');
+  control.accounts.move('ben', 'BR');
+  const [german, brazilian] = await Promise.all([world.restart(ada), world.restart(ben)]);
+  await Promise.all([german.see('heading', 'Messages'), brazilian.see('heading', 'Messages')]);
+
+  control.fault({ path: '/sns/SNS/client/ISNS/FindUserV2', refuse: true, times: 1 });
+  await press(brazilian, 'button', 'Add');
+  await press(brazilian, 'menuitem', 'Add contact');
+  await focusOn(brazilian, 'textbox', 'Enter phone number or email');
+  await write(brazilian, 'ada');
+  await reads(brazilian, 'Network error. Check your network settings.');
+  await brazilian.main.keyboard.press('Enter');
+  await brazilian.see('heading', 'Add as contact');
+  control.fault({ path: '/sns/SNS/client/IFriend/addFriend', refuse: true, times: 1 });
+  await focusOn(brazilian, 'textbox', 'Add a message to your request');
+  await brazilian.main.keyboard.type('Oi');
+  await until(async () => {
+    await brazilian.main.keyboard.press('Enter');
+    expect(await brazilian.main.$('[role="dialog"] input')).toBeNull();
+  });
+  await press(german, 'button', 'Contacts 1');
+  await press(german, 'link', 'New invites 1');
+  await press(german, 'button', 'ACCEPT');
+  await until(async () => expect(await conversations(brazilian)).toEqual(['Ada Swift']));
+  for (const [client, friend] of [[german, 'Ben Stone'], [brazilian, 'Ada Swift']] as const) {
+    await (await client.see('button', 'Contacts')).press('Enter');
+    await press(client, 'link', 'My contacts');
+    await client.see('button', friend);
+  }
+});
