@@ -61,7 +61,8 @@ test('students see and hear their tutor, through breaks and a restart of the ser
 
   expect(await lena.main.evaluate(() => live.turnCamera(1))).toBe(0);
   expect(await lena.main.evaluate(() => live.turnMicrophone(1))).toBe(0);
-  expect(await lena.main.evaluate(() => live.goOnAir())).toBe(0);
+  const placeholder = `${testClient(world.service.address).addresses.mainSite}/static/img/muteVideo_132.png`;
+  expect(await lena.main.evaluate((picture) => live.goOnAir(picture), placeholder)).toBe(0);
   for (const student of [omar, mei]) {
     expect(await student.main.evaluate(() => live.watch())).toBe(true);
     await eventually(() => sees(student, [250, 0, 0]));
@@ -71,7 +72,7 @@ test('students see and hear their tutor, through breaks and a restart of the ser
 
   control.breakStreams(3000);
   await lena.main.evaluate(() => live.turnCamera(0));
-  for (const student of [omar, mei]) await eventually(() => sees(student, [0, 0, 0]));
+  for (const student of [omar, mei]) await eventually(() => sees(student, [150, 150, 150]));
   const startService = await world.stopService();
   await startService();
   for (const { main } of [lena, omar, mei])

@@ -119,6 +119,7 @@ test('the desk shows what is left of today, next first, to whom it concerns', as
       classroom.addLesson(course.id, { name, startTime: at(hours) });
     }
     const running = classroom.addLesson(course.id, { name: 'running', startTime: at(11), endTime: at(13) });
+    classroom.beginLesson(running.id);
     const lessons = async ({ desk }: Person) => (await desk()).find(({ layoutId }) => layoutId === 39)!.dataList[0]!.list;
     const own = (await lessons(lena)).filter(({ belongTo }) => belongTo === 'Physics');
     expect(own.map(({ text }) => text)).toEqual(['running', 'second', 'third']);

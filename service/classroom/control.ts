@@ -1,7 +1,7 @@
-import type { TeacherStatus } from '@/classroom/common/records';
+import { LESSON_STATUS, type TeacherStatus } from '@/classroom/common/records';
 import { findPerson } from '../control/person';
 import type { SharedRecord } from '../record';
-import { APPROVED, type Course, type Lesson, type School } from './school';
+import { APPROVED, type Course, type Lesson, type NewLesson, type School } from './school';
 
 const HOUR = 60 * 60_000;
 
@@ -42,10 +42,15 @@ export class ClassroomControl {
   }
 
   /** It begins in an hour and takes one, unless something else is said. */
-  addLesson(courseId: string, change: Partial<Omit<Lesson, 'id' | 'courseId' | 'roomId'>> = {}): Lesson {
+  addLesson(courseId: string, change: Partial<Omit<NewLesson, 'courseId'>> = {}): Lesson {
     const { startTime = Date.now() + HOUR } = change;
     const lesson = { name: 'Lesson', startTime, endTime: startTime + HOUR, isRecorded: false, ...change };
     return this.#school.lessons.create({ ...lesson, courseId });
+  }
+
+  /** As if its tutor had begun it. */
+  beginLesson(id: string): void {
+    this.#school.lessons.setLiveStatus(id, LESSON_STATUS.IN_PROGRESS);
   }
 
   /** The lesson of the ready-made course that is about to begin, or going on. */

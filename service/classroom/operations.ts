@@ -1,29 +1,23 @@
-import { LESSON_STATUS, RESULT_CODE, type SectionEntry } from '@/classroom/common/records';
+import { RESULT_CODE, type SectionEntry } from '@/classroom/common/records';
 import { Refusal } from '../refusal';
+import { hasRoom, isOver, mayTeach } from './admission';
 import { applicationOperations } from './application';
 import type { Call, Operations } from './call';
 import { describeCourse, describeEntry, describeLesson } from './describe';
-import { statusOf, TRIAL, type Course, type Lesson } from './school';
+import { statusOf, type Course } from './school';
 
 const SCHOOL = '/edu/edge/ecocs/v1';
 
 /** Minutes before its start from which a lesson can be entered. */
 export const EARLY_ENTRY = 10;
 
-/** In a lesson of somebody on trial there is room for a few only. */
-function hasRoom({ school, userId }: Call, { creatorId }: Course, lesson: Lesson): boolean {
-  if (creatorId === userId || school.tutors.get(creatorId).trialStatus !== 1) return true;
-  const people = school.lessons.attendees(lesson.id);
-  return people.length < TRIAL.numberLimit || people.includes(userId);
-}
-
 function goIn(call: Call, isWelcome: (course: Course) => boolean): SectionEntry {
   const lesson = call.lesson('sectionId');
   const course = call.course(lesson.courseId);
-  if (statusOf(lesson) === LESSON_STATUS.ENDED || !isWelcome(course)) {
+  if (isOver(lesson) || !isWelcome(course)) {
     throw new Refusal(RESULT_CODE.NOT_ALLOWED, 'The lesson is over or not for this user');
   }
-  if (!hasRoom(call, course, lesson)) throw new Refusal(RESULT_CODE.LESSON_FULL, 'The lesson is full');
+  if (!hasRoom(call.school, course, lesson, call.userId)) throw new Refusal(RESULT_CODE.LESSON_FULL, 'The lesson is full');
   call.school.lessons.attend(lesson.id, call.userId);
   return describeEntry(course, lesson);
 }
@@ -55,8 +49,8 @@ export const operations: Operations = {
 
   /** To teach it. */
   [`GET ${SCHOOL}/section/enter`](call) {
-    const { approveStatus, enableStatus } = call.school.tutors.get(call.userId);
+    const { approveStatus } = call.school.tutors.get(call.userId);
     if (approveStatus !== 1) throw new Refusal(RESULT_CODE.NOT_APPROVED, 'This user may not teach yet');
-    return goIn(call, ({ creatorId }) => enableStatus === 1 && creatorId === call.userId);
+    return goIn(call, (course) => mayTeach(call.school, course, call.userId));
   },
 };

@@ -1,9 +1,11 @@
+import { LESSON_STATUS } from '@/classroom/common/records';
 import { isNewer } from '@/main/updater/isNewer';
 import type { LiveJoinRequest, LiveNotice } from '@/platform/media/common/liveLine';
 import { LIVE_CODE, LIVE_ROLE } from '@/platform/media/common/lives';
 import { REPLACED } from '@/platform/media/common/roomLine';
 import { portraitAddress } from '../account/portrait';
 import { flag, number, text } from '../checks';
+import { hasRoom, isOver, mayTeach } from '../classroom/admission';
 import type { School } from '../classroom/school';
 import type { ServiceContext } from '../context';
 import type { Account } from '../record';
@@ -42,21 +44,23 @@ export class Entrance {
     const account = holder && accounts.get(holder.userId);
     if (!account) throw new Refusal(UNAUTHORISED, 'The token is not valid');
     line.session = holder.session;
-    const lesson = this.school.lessons.ofRoom(text(request.liveRoomId));
-    const course = lesson && this.school.courses.get(lesson.courseId);
-    const isWelcome =
-      request.businessRole === LIVE_ROLE.ANCHOR
-        ? course && this.school.mayTeach(course, account.id)
-        : course && this.school.courses.isFor(course, account.id);
-    if (!lesson || !isWelcome) throw new Refusal(NO_ROOM, 'There is no such lesson for this user');
+    const { lessons, courses } = this.school;
+    const lesson = lessons.ofRoom(text(request.liveRoomId));
+    const course = lesson && courses.get(lesson.courseId);
+    const teaches = request.businessRole === LIVE_ROLE.ANCHOR;
+    const isWelcome = course && (teaches ? mayTeach(this.school, course, account.id) : courses.isFor(course, account.id));
+    if (!isWelcome) throw new Refusal(NO_ROOM, 'There is no such lesson for this user');
     const room = this.lives.open(lesson.roomId);
     const newcomer = { account, room, line, request };
     if (request.mediaUid !== undefined) return this.#comeBack(newcomer, number(request.mediaUid));
 
     if (isNewer(LOWEST_VERSION, text(request.version))) throw new Refusal(CLIENT_TOO_OLD, 'The client is too old');
-    if (room.isOver || (lesson.endTime <= Date.now() && !room.tutor)) throw new Refusal(NO_ROOM, 'The lesson is over');
+    if (isOver(lesson) || !hasRoom(this.school, course, lesson, account.id)) {
+      throw new Refusal(NO_ROOM, 'The lesson is over or full');
+    }
     const guest = this.#enter(newcomer);
-    this.school.lessons.attend(lesson.id, account.id);
+    lessons.attend(lesson.id, account.id);
+    if (teaches) lessons.setLiveStatus(lesson.id, LESSON_STATUS.IN_PROGRESS);
     return guest;
   }
 

@@ -2,10 +2,12 @@ import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { SectionInfo } from '@/classroom/common/records';
 import type { BusinessStates } from '@/platform/media/common/lives';
 import { withFakeTime } from '../../test/support/fakeTime';
 import { LivePerson } from '../../test/support/livePerson';
 import type { Lesson } from '../classroom/school';
+import { classroomPerson } from '../classroom/testing';
 import { startService, type Service } from '../index';
 import { testClient, type SignedIn } from '../testing';
 
@@ -23,6 +25,12 @@ function open(name: keyof typeof signedIn, options?: { clientId?: string; appVer
   const person = new LivePerson(service.address, signedIn[name], lesson.roomId, options);
   people.push(person);
   return person;
+}
+
+/** 1 not begun, 2 going on, 3 over. */
+async function statusOnDesk(): Promise<number> {
+  const { get } = await classroomPerson(service.address, 'omar');
+  return (await get<{ data: SectionInfo }>(`/edu/edge/ecocs/v1/section/${lesson.id}`)).data.status;
 }
 
 const states: BusinessStates = { logindevice: 'pc', room_start_time: '2027-01-01T10:00:00Z', muteAllStatus: 1 };
@@ -83,6 +91,8 @@ test('a student who is early hears the lesson begin, pause and end, and who come
   await lena.ask((cast, done) => cast.businessStatesChanged(states, done));
   await lena.ask((cast, done) => cast.businessStatesChanged({ room_start_time: null, muteAllStatus: 0 }, done));
 
+  expect(await statusOnDesk()).toBe(2);
+
   // The answer comes first, also where the one who asks is told.
   const told = lena.events.length;
   let toldBefore = 0;
@@ -104,6 +114,7 @@ test('a student who is early hears the lesson begin, pause and end, and who come
   await lena.ask((cast, done) => cast.stopLiveCast(true, done));
   await soon(() => expect(late.events).toEqual([['onEndLiveNotify', {}]]));
   expect(lena.heard('onEndLiveNotify')).toEqual([]);
+  expect(await statusOnDesk()).toBe(3);
   expect(await open('omar', { clientId: 'other' }).attend()).toMatchObject({ code: 2002 });
 });
 

@@ -1,4 +1,5 @@
 import type { WebSocket } from 'ws';
+import { LESSON_STATUS } from '@/classroom/common/records';
 import type { School } from '../classroom/school';
 import type { ServiceContext } from '../context';
 import { LiveRecord } from './record';
@@ -50,6 +51,8 @@ export class Lives {
   end(room: Room, reason?: string, by?: Place): void {
     if (!room.live || room.isOver) return;
     room.end(reason, by);
+    const lesson = this.#school.lessons.ofRoom(room.id);
+    if (lesson) this.#school.lessons.setLiveStatus(lesson.id, LESSON_STATUS.ENDED);
     this.streams.end(room.live.liveId);
     this.#forget(room);
   }

@@ -3,6 +3,7 @@ import type { ServiceContext } from '../context';
 import { sendPage } from '../pages/page';
 import { documentPage } from './documents';
 import { feedbackPage } from './feedback';
+import cameraOff from './pictures/muteVideo_132.png?inline';
 
 const PAGES = {
   '/agreement/user': 'userAgreement',
@@ -20,6 +21,11 @@ export const webServer =
         sendPage(reply, documentPage(name, query.language)),
       );
     }
+    const picture = Buffer.from(cameraOff.split(',')[1]!, 'base64');
+    // Tutors' pages put it into their streams.
+    app.get('/static/img/muteVideo_132.png', (_request, reply) =>
+      reply.header('access-control-allow-origin', '*').type('image/png').send(picture),
+    );
     app.register(feedbackPage(context));
     done();
   };

@@ -1,12 +1,12 @@
 import type { SharedRecord } from '../../record';
 import { Classes } from './classes';
-import { Courses, type Course } from './courses';
+import { Courses } from './courses';
 import { Lessons } from './lessons';
 import { SCHEMA } from './schema';
 import { Tutors } from './tutors';
 
 export type { Course } from './courses';
-export { statusOf, type Lesson } from './lessons';
+export { statusOf, type Lesson, type NewLesson } from './lessons';
 export { APPROVED, isUnderReview, TRIAL } from './tutors';
 
 /** Who teaches whom what, and when. Who may do what is for the servers to check. */
@@ -22,10 +22,5 @@ export class School {
     this.classes = new Classes(database, groups);
     this.courses = new Courses(database, this.classes);
     this.lessons = new Lessons(database);
-  }
-
-  mayTeach({ creatorId }: Course, userId: string): boolean {
-    const { approveStatus, enableStatus } = this.tutors.get(userId);
-    return creatorId === userId && approveStatus === 1 && enableStatus === 1;
   }
 }

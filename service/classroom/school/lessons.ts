@@ -11,21 +11,24 @@ export interface Lesson {
   isRecorded: boolean;
   /** Of its live room. */
   roomId: string;
+  /** As the live room has left it; null before the tutor has begun. */
+  liveStatus: LiveStatus | null;
 }
 
-export type NewLesson = Omit<Lesson, 'id' | 'roomId'>;
+type LiveStatus = typeof LESSON_STATUS.IN_PROGRESS | typeof LESSON_STATUS.ENDED;
+
+export type NewLesson = Omit<Lesson, 'id' | 'roomId' | 'liveStatus'>;
 
 type Row = Omit<Lesson, 'isRecorded'> & { isRecorded: number };
 
 const SELECT = `SELECT id, course_id AS courseId, name, start_time AS startTime, end_time AS endTime,
-  is_recorded AS isRecorded, room_id AS roomId FROM lesson`;
+  is_recorded AS isRecorded, room_id AS roomId, status AS liveStatus
+  FROM lesson LEFT JOIN lesson_live ON lesson_id = id`;
 
 const toLesson = (row: Row): Lesson => ({ ...row, isRecorded: row.isRecorded === 1 });
 
-export function statusOf({ startTime, endTime }: Lesson): number {
-  const now = Date.now();
-  if (now < startTime) return LESSON_STATUS.NOT_STARTED;
-  return now < endTime ? LESSON_STATUS.IN_PROGRESS : LESSON_STATUS.ENDED;
+export function statusOf({ endTime, liveStatus }: Lesson): number {
+  return liveStatus ?? (Date.now() < endTime ? LESSON_STATUS.NOT_STARTED : LESSON_STATUS.ENDED);
 }
 
 export class Lessons {
@@ -52,7 +55,7 @@ export class Lessons {
   }
 
   create(lesson: NewLesson): Lesson {
-    const created = { ...lesson, id: digits(12), roomId: digits(10) };
+    const created = { ...lesson, id: digits(12), roomId: digits(10), liveStatus: null };
     this.#database
       .prepare(
         `INSERT INTO lesson (id, course_id, name, start_time, end_time, is_recorded, room_id)
@@ -64,6 +67,11 @@ export class Lessons {
 
   move(id: string, { startTime, endTime }: Pick<Lesson, 'startTime' | 'endTime'>): void {
     this.#database.prepare('UPDATE lesson SET start_time = ?, end_time = ? WHERE id = ?').run(startTime, endTime, id);
+  }
+
+  /** The tutor has begun it, or it has ended. */
+  setLiveStatus(id: string, status: LiveStatus): void {
+    this.#database.prepare('REPLACE INTO lesson_live (lesson_id, status) VALUES (?, ?)').run(id, status);
   }
 
   attend(id: string, userId: string): void {

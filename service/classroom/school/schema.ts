@@ -1,8 +1,9 @@
 /**
  * Ids are digits in text; times are milliseconds since 1970. A class is its chat group: name, members and creator are
- * the group's own. A course without a class is open to everybody. `attendance` holds whoever has been in a lesson, its
- * tutor too; `sign_in` the times at which a tutor asked who is there. `application` says since when a tutor's trial or the
- * review of their application goes on, `verified_person` who has proved their identity.
+ * the group's own. A course without a class is open to everybody. `lesson_live` has the lessons that were begun,
+ * `attendance` whoever has been in a lesson, its tutor too, and `sign_in` the times at which a tutor asked who is there.
+ * `application` says since when a tutor's trial or the review of their application goes on, `verified_person` who has
+ * proved their identity.
  */
 export const SCHEMA = `
 CREATE TABLE IF NOT EXISTS tutor (
@@ -49,6 +50,11 @@ CREATE TABLE IF NOT EXISTS lesson (
   room_id TEXT NOT NULL UNIQUE
 );
 CREATE INDEX IF NOT EXISTS lesson_course ON lesson (course_id, start_time);
+
+CREATE TABLE IF NOT EXISTS lesson_live (
+  lesson_id TEXT PRIMARY KEY REFERENCES lesson ON DELETE CASCADE,
+  status INTEGER NOT NULL
+) WITHOUT ROWID;
 
 CREATE TABLE IF NOT EXISTS attendance (
   lesson_id TEXT NOT NULL REFERENCES lesson ON DELETE CASCADE,
