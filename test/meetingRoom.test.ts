@@ -96,6 +96,28 @@ test('people see and hear each other, by name, and at once who switches off', as
   await eventually(async () => expect(Object.keys(await pictures(hers))).toEqual([LENA, 'Dr. Fields']));
 });
 
+test('an invited friend reads of the meeting in the chat, finds it among the meetings, and joins', async () => {
+  const [lena, omar] = await Promise.all([signedIn('lena', LENA, RED), signedIn('omar', OMAR, { tone: BLUE.tone })]);
+  await lena.click('button', 'Meetings');
+  await lena.click('button', 'Start meeting');
+  await (await lena.see('textbox', 'Topic')).type('Tea');
+  await lena.click('button', 'JOIN');
+  const hers = await lena.window(ROOM);
+  await lena.click('button', 'INVITE PARTICIPANTS', hers);
+  await lena.click('checkbox', OMAR, hers);
+  await lena.click('button', 'YES', hers);
+  await hers.waitForSelector('text/Invitation sent.');
+  await hers.evaluate(script);
+
+  await omar.main.waitForSelector(`text/${LENA} invited`);
+  await omar.click('button', 'Meetings');
+  await omar.click('button', 'JOIN');
+  await (await omar.main.waitForSelector('[role="dialog"] ::-p-text(JOIN)'))!.click();
+  // He has no camera, and takes part by sound.
+  await eventually(async () => expect(await pictures(hers)).toEqual({ [LENA]: null, [OMAR]: null }));
+  await eventually(async () => expect(await heard(hers)).toEqual([BLUE.tone]));
+});
+
 test('while the service is away nobody misses anything, and when it stays away the meeting is over', async () => {
   const { lena, omar, hers, his, open } = await meet();
   const restart = await world.stopService();
