@@ -124,10 +124,11 @@ test('while the service is away nobody misses anything, and when it stays away t
   await omar.click('button', 'Turn off camera', his);
   await eventually(async () => expect(await pictures(hers)).toEqual({ [LENA]: RED.colour, [OMAR]: null }));
   await omar.click('button', 'Turn on camera', his);
+  const all = { [LENA]: RED.colour, [OMAR]: BLUE.colour };
+  await eventually(async () => expect(await pictures(hers)).toEqual(all));
   await omar.click('button', 'Mute', his);
   await restart();
   await eventually(async () => expect(await muted(hers)).toEqual([OMAR]));
-  const all = { [LENA]: RED.colour, [OMAR]: BLUE.colour };
   expect([await pictures(hers), await pictures(his)]).toEqual([all, all]);
 
   const restartAgain = await world.stopService();
