@@ -17,3 +17,18 @@ export interface MeetingMeasure {
   people: { userId: string; accessToken: string }[];
   meeting: { conferenceId: string; code: string };
 }
+
+/** What the pages of the lesson's measures need. */
+export interface LiveMeasure {
+  /** The live server's address. */
+  server: string;
+  accessToken: string;
+  roomId: string;
+  /** Where a tutor's camera goes. */
+  push: string;
+  /** A WebSocket whose packets are passed on, as they are, to who asks at the same address by HTTP. */
+  relay: string;
+}
+
+/** Where students see that camera; there as soon as it is on air. */
+export const PLAY_ADDRESS = channel<[], string>('bench-play-address', MAIN_WINDOW);

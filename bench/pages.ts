@@ -9,6 +9,7 @@ import { RESULT } from './messages';
 export interface PagesOptions {
   /** Further switches for the browser. */
   switches?: readonly (readonly [string, string?])[];
+  debuggingPort?: number;
   /** Addresses that the pages may connect to. */
   sources?: readonly string[];
   /** Answers what the pages ask beside the framework's own. */

@@ -60,14 +60,14 @@ test('students see and hear their tutor, through breaks and a restart of the ser
   expect(await mei.main.evaluate(() => live.attend())).toBe(0);
 
   expect(await lena.main.evaluate(() => live.turnCamera(1))).toBe(0);
-  expect(await lena.main.evaluate(() => live.turnMicrophone(1))).toBe(0);
   const placeholder = `${testClient(world.service.address).addresses.mainSite}/static/img/muteVideo_132.png`;
   expect(await lena.main.evaluate((picture) => live.goOnAir(picture), placeholder)).toBe(0);
   for (const student of [omar, mei]) {
     expect(await student.main.evaluate(() => live.watch())).toBe(true);
     await eventually(() => sees(student, [250, 0, 0]));
-    await eventually(() => hears(student, RED.tone));
   }
+  expect(await lena.main.evaluate(() => live.turnMicrophone(1))).toBe(0);
+  for (const student of [omar, mei]) await eventually(() => hears(student, RED.tone));
   expect((await omar.main.evaluate(() => live.seen())).width).toBe(300);
 
   control.breakStreams(3000);

@@ -3,7 +3,7 @@ import { Events } from '@/platform/runtime/common/events';
 import type { LivePlayer, LivePlayerEvents, MediaLogger } from './types';
 
 /** Seconds behind the sender: what a player may wait for at most, and what it tries to reach. */
-const DELAY = { liveSyncMaxLatency: 1, liveSyncTargetLatency: 0.4, liveSyncPlaybackRate: 1.3 };
+const DELAY = { liveSyncMaxLatency: 0.5, liveSyncTargetLatency: 0.25, liveSyncPlaybackRate: 1.2 };
 
 mpegts.LoggingControl.enableAll = false;
 

@@ -10,6 +10,10 @@ export function openMixer(): Mixer {
   const options = { sampleRate: 48_000, sinkId: { type: 'none' } } as AudioContextOptions;
   const context = new AudioContext(options);
   const mixed = context.createMediaStreamDestination();
+  // Without any sound the track would say nothing, and players would wait for it.
+  const silence = new ConstantSourceNode(context, { offset: 0 });
+  silence.connect(mixed);
+  silence.start();
   const inputs = new Map<Source, Input>();
 
   return {
