@@ -48,7 +48,7 @@ const sees = async ({ main }: Client, colour: number[] | undefined) =>
 const hears = async ({ main }: Client, tone: number) =>
   expect(100 * Math.round((await main.evaluate(() => live.heard())) / 100)).toBe(tone);
 
-test('students see and hear their tutor, through breaks and a restart of the service', async () => {
+test('students see and hear their tutor, through breaks and restarts of service and client', async () => {
   const { signIn } = testClient(world.service.address);
   for (const name of ['lena', 'omar', 'mei']) await signIn(name);
   const { classroom, live: control } = world.service.control;
@@ -83,8 +83,15 @@ test('students see and hear their tutor, through breaks and a restart of the ser
     await eventually(() => hears(student, RED.tone));
   }
 
-  expect(await lena.main.evaluate(() => live.pause())).toBe(0);
-  expect(await lena.main.evaluate(() => live.end())).toBe(0);
+  // She comes back without a camera, and the students' players go on.
+  await lena.kill();
+  const again = await enter('lena', RED, roomId);
+  expect(await again.main.evaluate(() => live.teach())).toBe(0);
+  expect(await again.main.evaluate((picture) => live.goOnAir(picture), placeholder)).toBe(0);
+  for (const student of [omar, mei]) await eventually(() => sees(student, [150, 150, 150]));
+
+  expect(await again.main.evaluate(() => live.pause())).toBe(0);
+  expect(await again.main.evaluate(() => live.end())).toBe(0);
   for (const { main } of [omar, mei])
     await eventually(async () => expect((await main.evaluate(() => live.events)).slice(-2)).toEqual(['onPauseLiveNotify', 'onEndLiveNotify']));
 });

@@ -191,8 +191,10 @@ test('a lesson goes on after a restart of the service, and ends with its time wh
   });
 });
 
-test('the service ends a lesson for a reason, which its tutor hears too', async () => {
+test('the service refuses the end, and ends a lesson for a reason, which its tutor hears too', async () => {
   const [lena, omar] = await begin();
+  service.control.live.refuse('stopLiveCast', 500);
+  expect(await lena.ask((cast, done) => cast.stopLiveCast(true, done))).toMatchObject({ code: 500 });
   await lena.ask((cast, done) => cast.enableLocalVideoStream(1, done));
   service.control.live.endLesson(lesson.id, 'userComplain');
   for (const person of [lena, omar])

@@ -9,6 +9,8 @@ const PATIENCE = 10_000;
 const GAP = 40;
 /** Bytes that may wait for a viewer. Who takes too little goes on with the next whole picture. */
 const LONGEST_QUEUE = 1_000_000;
+/** Bytes that are kept for newcomers. Whoever sends more without a whole picture is no camera. */
+const MOST_KEPT = 30_000_000;
 
 /** Passes on what one sender sends. */
 export class LiveStream {
@@ -19,6 +21,7 @@ export class LiveStream {
   #soundHeader?: Buffer;
   /** Everything from the last whole picture on: so newcomers see something at once. */
   #latest: Buffer[] = [];
+  #kept = 0;
   /** What is added to the sender's times; none before its first whole picture. */
   #shift?: number;
   #lastTime = 0;
@@ -81,6 +84,7 @@ export class LiveStream {
         this.#sender!.send(ON_AIR);
       }
       this.#latest = [];
+      this.#kept = 0;
       this.#pass(picture(this.#timeOf(sent), data, true), true);
     } else if (this.#shift === undefined) return;
     else if (kind === PACKET.PICTURE) this.#pass(picture(this.#timeOf(sent), data, false));
@@ -99,6 +103,11 @@ export class LiveStream {
   }
 
   #pass(tag: Buffer, isWholePicture = false): void {
+    this.#kept += tag.length;
+    if (this.#kept > MOST_KEPT) {
+      this.#sender?.terminate();
+      return;
+    }
     this.#latest.push(tag);
     for (const [viewer, isWaiting] of this.#viewers) {
       const isFull = viewer.writableLength > LONGEST_QUEUE;

@@ -19,8 +19,7 @@ export const CallRollOperation = {
   STU_MINIMIZE: 6,
 } as const;
 
-/** A participant of the live room: the tutor, somebody on the stage, somebody who watches. */
-export const LiveRole = { ANCHOR: 2, RTC_AUDIENCE: 4, CDN_AUDIENCE: 5 } as const;
+export { LIVE_ROLE as LiveRole } from '@/platform/media/common/lives';
 
 export const ToastMode = { DEFAULT: 0, ON_LIVE: 1 } as const;
 

@@ -116,7 +116,7 @@ export class LiveCastObject extends Subscribable implements LiveCastCalls {
   }
 
   stopLiveCast(endsRoom: boolean, done: Done): void {
-    this.#ask(done, (stay) => stay.request('stopLiveCast', { endsRoom }));
+    this.#ask(done, (stay) => stay.stop(endsRoom));
   }
 
   queryLive(request: Given<'queryLive'>, done: Parameters<LiveCastCalls['queryLive']>[1]): void {

@@ -85,7 +85,8 @@ export class Stay {
     const { studio, qualityIs } = this.#surroundings;
     try {
       const answer = await this.#line.join({ forceJoin });
-      if (!answer.result || this.#isOver) return read<LiveJoinResult>(answer);
+      if (this.#isOver) return [UNREACHED];
+      if (!answer.result) return read<LiveJoinResult>(answer);
       this.#uid = answer.result.mediaUid;
       this.#streams.learn(answer.result.cdnLive.cdnLiveInfos);
       const follow = () => void this.#followDevices();
@@ -124,6 +125,13 @@ export class Stay {
     }
   }
 
+  /** The lesson ends, for everybody with `endsRoom`. */
+  async stop(endsRoom: boolean): Promise<Answered> {
+    const answer = await this.request('stopLiveCast', { endsRoom });
+    if (answer[0].code === DONE.code) this.#silence();
+    return answer;
+  }
+
   async updateStream(converter: CdnLiveConverter): Promise<Answered> {
     return [await this.#streams.update(converter)];
   }
@@ -137,8 +145,7 @@ export class Stay {
     if (this.#isOver) return;
     this.#isOver = true;
     for (const end of this.#ends) end();
-    this.#streams.close();
-    this.#surroundings.studio.turnOff();
+    this.#silence();
     this.#line.end();
   }
 
@@ -162,10 +169,12 @@ export class Stay {
 
   /** Who is pushed out, or whose lesson is over, sends nothing more. */
   #heed(notices: LiveNotice[]): LiveNotice[] {
-    if (notices.some(([name]) => name === 'onKickOffNotify' || name === 'onEndLiveNotify')) {
-      this.#streams.close();
-      this.#surroundings.studio.turnOff();
-    }
+    if (notices.some(([name]) => name === 'onKickOffNotify' || name === 'onEndLiveNotify')) this.#silence();
     return notices;
+  }
+
+  #silence(): void {
+    this.#streams.close();
+    this.#surroundings.studio.turnOff();
   }
 }
