@@ -125,6 +125,51 @@ test('meetings are listed for their people, page by page, with names of the own 
   });
 });
 
+test('a planned meeting is changed and called off by its host alone, for everybody', async () => {
+  const client = testClient(service.address, 'JP');
+  await client.create('aiko');
+  const aiko = await client.signIn('aiko', 'long enough');
+  const [lena, omar, mei] = [open('lena'), open('omar'), open('mei')];
+  const start = Date.now() + 60 * 60_000;
+  const before = await lena.create({ type: 'schedule', start, invited: [omar.userId] });
+  const { conferenceId } = before;
+  const change = {
+    conferenceId,
+    userId: lena.userId,
+    ownerNickname: '',
+    startTime: start + 60_000,
+    duration: 15,
+    chairmanId: lena.userId,
+    chairmanNickname: '',
+    participants: [mei.userId, aiko.userId].map((userId) => ({ userId, nickname: '', siteId: '7', extensions: {} })),
+    conferenceSettings: { ...before.conferenceSettings, topic: 'Coffee' },
+  };
+  const listed = async (person: MeetingPerson) => {
+    const request = { userId: person.userId, pageSize: 9, endTimeFrom: 0, onlyCreated: false, conferenceStates: [0 as const] };
+    const { result } = await person.ask('getConferenceList', request);
+    return result!.conferenceList.map(({ conferenceSettings, startTime }) => [conferenceSettings.topic, startTime - start]);
+  };
+
+  expect(await omar.ask('updateConference', change)).toMatchObject({ code: 403 });
+  expect(await listed(omar)).toEqual([['Tea', 0]]);
+  const { result } = await lena.ask('updateConference', change);
+  expect(result!.conferenceInfo.endTime).toBe(start + 16 * 60_000);
+  expect(result!.conferenceInfo.conferenceSettings.participantCode).toBe(before.conferenceSettings.participantCode);
+  expect(await Promise.all([lena, mei, omar].map(listed))).toEqual([[['Coffee', 60_000]], [['Coffee', 60_000]], []]);
+
+  // Who has the code of a meeting learns the names of its people, and of nobody else.
+  const site = result!.conferenceInfo.participants.find(({ userId }) => userId === aiko.userId)!.siteId;
+  const question = { userId: mei.userId, siteId: '7', targetUserSiteId: site, queryUserIds: [aiko.userId, omar.userId], conferenceId };
+  const people = await mei.ask('queryLocalUserInfo', { ...question, code: before.conferenceSettings.participantCode });
+  expect(people.result!.participants.map(({ extensions }) => extensions.username)).toEqual(['aiko']);
+  expect(await omar.ask('queryLocalUserInfo', { ...question, code: before.conferenceSettings.participantCode })).toMatchObject({ code: 2001 });
+
+  const cancellation = { conferenceId, userId: mei.userId, siteId: '7' };
+  expect(await mei.ask('removeConference', cancellation)).toMatchObject({ code: 403 });
+  expect(await lena.ask('removeConference', cancellation)).toMatchObject({ code: 0 });
+  expect(await Promise.all([lena, mei].map(listed))).toEqual([[], []]);
+});
+
 describe('in a meeting', () => {
   test('people find, hear of and reach each other, and the lists are ahead of what is told', async () => {
     const [lena, omar] = [open('lena'), open('omar')];

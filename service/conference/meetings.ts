@@ -3,7 +3,6 @@ import type { ConferenceInfo, ConferenceSettings, ConfParticipant } from '@/plat
 import { portraitAddress } from '../account/portrait';
 import type { ServiceContext } from '../context';
 import { digits } from '../digits';
-import type { Account } from '../record';
 
 /**
  * `conference_invited` holds the host too. `conference_place` has a row for each device in a meeting, so that a restart of
@@ -52,7 +51,8 @@ export interface Meeting {
   isRunning: boolean;
 }
 
-export interface NewMeeting extends Pick<Meeting, 'chairmanId' | 'startTime' | 'endTime' | 'settings'> {
+/** What its host can say of a meeting. */
+export interface MeetingPlan extends Pick<Meeting, 'startTime' | 'endTime' | 'settings'> {
   invited: string[];
 }
 
@@ -99,7 +99,7 @@ export class Meetings {
     return row && toMeeting(row);
   }
 
-  create({ invited, chairmanId, startTime, endTime, settings }: NewMeeting): Meeting {
+  create({ invited, chairmanId, startTime, endTime, settings }: MeetingPlan & Pick<Meeting, 'chairmanId'>): Meeting {
     return this.#database.transaction(() => {
       let id = digits(10);
       while (this.get(id)) id = digits(10);
@@ -111,6 +111,16 @@ export class Meetings {
         .run(id, chairmanId, startTime, endTime, JSON.stringify(settings), digits(6), digits(9));
       this.invite(id, [chairmanId, ...invited]);
       return this.get(id)!;
+    })();
+  }
+
+  change(id: string, { invited, startTime, endTime, settings }: MeetingPlan): void {
+    this.#database.transaction(() => {
+      this.#database
+        .prepare('UPDATE conference SET start_time = ?, end_time = ?, settings = ? WHERE id = ?')
+        .run(startTime, endTime, JSON.stringify(settings), id);
+      this.#database.prepare('DELETE FROM conference_invited WHERE conference_id = ?').run(id);
+      this.invite(id, [this.get(id)!.chairmanId, ...invited]);
     })();
   }
 
@@ -129,6 +139,20 @@ export class Meetings {
       .prepare('SELECT 1 FROM conference_invited WHERE conference_id = ? AND user_id = ?')
       .pluck()
       .get(id, userId) !== undefined;
+  }
+
+  /** Everybody, in the order of the invitations. */
+  invited(id: string): ConfParticipant[] {
+    const { accounts } = this.#context.record;
+    return this.#database
+      .prepare<[string], string>('SELECT user_id FROM conference_invited WHERE conference_id = ? ORDER BY entry')
+      .pluck()
+      .all(id)
+      .map((userId) => {
+        const { site, nickname } = accounts.get(userId)!;
+        const extensions = { head_imd: portraitAddress(this.#context, userId), username: nickname };
+        return { userId, siteId: String(site), nickname, extensions };
+      });
   }
 
   /** In the order of their start. */
@@ -162,10 +186,7 @@ export class Meetings {
   describe(meeting: Meeting, userId: string): ConferenceInfo {
     const { accounts } = this.#context.record;
     const host = accounts.get(meeting.chairmanId)!;
-    const invited = this.#database
-      .prepare<[string], string>('SELECT user_id FROM conference_invited WHERE conference_id = ? ORDER BY entry')
-      .pluck()
-      .all(meeting.id);
+    const siteId = String(host.site);
     return {
       conferenceId: meeting.id,
       siteId: host.site,
@@ -174,22 +195,12 @@ export class Meetings {
       conferenceState: meeting.isRunning ? 1 : 0,
       chairmanId: host.id,
       chairmanNickname: host.nickname,
-      participants: invited.map((id) => this.#participant(accounts.get(id)!, host)),
+      participants: this.invited(meeting.id).map((each) => (each.siteId === siteId ? each : { ...each, nickname: null, extensions: {} })),
       conferenceSettings: {
         ...meeting.settings,
         participantCode: meeting.participantCode,
         ...(userId === host.id && { chairmanCode: meeting.chairmanCode }),
       },
-    };
-  }
-
-  #participant({ id, site, nickname }: Account, host: Account): ConfParticipant {
-    const isNear = site === host.site;
-    return {
-      userId: id,
-      siteId: String(site),
-      nickname: isNear ? nickname : null,
-      extensions: isNear ? { head_imd: portraitAddress(this.#context, id), username: nickname } : {},
     };
   }
 }

@@ -2,14 +2,15 @@ import {
   CONF_CREATE_TYPE,
   JOIN_TYPE,
   MEETING_CODE,
+  type ConfCreateRequest,
   type ConferenceSettings,
   type MeetingRequests,
 } from '@/platform/media/common/meetings';
 import { flag, list, number, text, texts, WrongRequest } from '../checks';
 import { hasRefusedWords } from '../clientApi/nickname';
 import { Refusal } from '../refusal';
-import { mayRead } from './admission';
-import type { Meetings } from './meetings';
+import { isOver, mayRead } from './admission';
+import type { Meeting, MeetingPlan, Meetings } from './meetings';
 import { profile } from './profile';
 
 const MINUTE = 60_000;
@@ -31,24 +32,38 @@ export function requestHandlers(meetings: Meetings): Handlers {
     return { conferenceInfo: meetings.describe(meetings.get(id)!, userId) };
   }
 
+  /** A meeting that this user may change. */
+  function own(userId: string, id: string): Meeting {
+    const meeting = meetings.get(id);
+    if (!meeting || isOver(meeting)) throw new Refusal(MEETING_CODE.UNKNOWN, 'There is no such meeting');
+    if (meeting.chairmanId !== userId) throw new Refusal(MEETING_CODE.FORBIDDEN, 'The meeting is somebody else\'s');
+    return meeting;
+  }
+
   return {
     getConferenceConfig: () => profile(),
 
     createConference(userId, request) {
-      const settings = settingsOf(Object(request.conferenceSettings));
-      if (hasRefusedWords(settings.topic)) throw new Refusal(MEETING_CODE.REFUSED_WORDS, 'The subject has refused words');
-      const startTime = number(request.startTime);
-      const duration = number(request.duration);
-      if (duration < 1 || duration > LONGEST_MEETING) throw new WrongRequest('The duration is impossible');
-      const invited = texts(list(request.participants).map((participant) => Object(participant).userId));
-      const meeting = meetings.create({
-        chairmanId: userId,
-        startTime,
-        endTime: startTime + duration * MINUTE,
-        settings,
-        invited,
-      });
+      const meeting = meetings.create({ chairmanId: userId, ...planOf(request) });
       return { conferenceInfo: meetings.describe(meeting, userId) };
+    },
+
+    updateConference(userId, { conferenceId, ...request }) {
+      const { id } = own(userId, text(conferenceId));
+      meetings.change(id, planOf(request));
+      return { conferenceInfo: meetings.describe(meetings.get(id)!, userId) };
+    },
+
+    removeConference(userId, { conferenceId }) {
+      meetings.end(own(userId, text(conferenceId)).id);
+      return {};
+    },
+
+    queryLocalUserInfo(userId, { conferenceId, code, targetUserSiteId, queryUserIds }) {
+      const id = text(conferenceId);
+      read(userId, id, text(code));
+      const wanted = texts(queryUserIds);
+      return { participants: meetings.invited(id).filter((each) => wanted.includes(each.userId) && each.siteId === targetUserSiteId) };
     },
 
     getConferenceList(userId, { pageSize, endTimeFrom, onlyCreated, conferenceStates, cursor }) {
@@ -79,6 +94,20 @@ export function requestHandlers(meetings: Meetings): Handlers {
     queryConferenceInfo: (userId, { conferenceId }) => read(userId, text(conferenceId)),
     queryConferenceInfoByCode: (userId, { conferenceId, accessCode }) =>
       read(userId, text(conferenceId), typeof accessCode === 'string' ? accessCode : ''),
+  };
+}
+
+function planOf({ conferenceSettings, startTime: start, duration: minutes, participants }: Partial<ConfCreateRequest>): MeetingPlan {
+  const settings = settingsOf(Object(conferenceSettings));
+  if (hasRefusedWords(settings.topic)) throw new Refusal(MEETING_CODE.REFUSED_WORDS, 'The subject has refused words');
+  const startTime = number(start);
+  const duration = number(minutes);
+  if (duration < 1 || duration > LONGEST_MEETING) throw new WrongRequest('The duration is impossible');
+  return {
+    startTime,
+    endTime: startTime + duration * MINUTE,
+    settings,
+    invited: texts(list(participants).map((participant) => Object(participant).userId)),
   };
 }
 

@@ -58,6 +58,23 @@ export interface ConfCreateRequest {
   conferenceSettings: ConferenceSettings;
 }
 
+export interface ConfUpdateRequest extends ConfCreateRequest {
+  conferenceId: string;
+}
+
+/** Asks for names and pictures of people in a meeting who are of another site. */
+export interface ConfUserQuery {
+  userId: string;
+  /** The site of those who ask. */
+  siteId: string;
+  targetUserSiteId: string;
+  /** At most 100. */
+  queryUserIds: string[];
+  conferenceId: string;
+  /** The meeting's participant code. */
+  code: string;
+}
+
 export interface ConfListRequest {
   userId: string;
   pageSize: number;
@@ -111,6 +128,10 @@ export interface MeetingRequests {
   getConferenceConfig: [request: { userId: string; confModuleVer: string; orvaneVer: string }, result: ConfProfile];
   /** 2042: the topic is refused. */
   createConference: [request: ConfCreateRequest, result: { conferenceInfo: ConferenceInfo }];
+  /** The host's alone; so is `removeConference`. All others get 403. */
+  updateConference: [request: ConfUpdateRequest, result: { conferenceInfo: ConferenceInfo }];
+  removeConference: [request: { userId: string; conferenceId: string; siteId: string }, result: Record<string, never>];
+  queryLocalUserInfo: [request: ConfUserQuery, result: { participants: Pick<ConfParticipant, 'userId' | 'extensions'>[] }];
   /** In the order of their start, the user's own ones and those the user is invited to. `cursor` while there are more. */
   getConferenceList: [request: ConfListRequest, result: { conferenceList: ConferenceInfo[]; cursor?: string }];
   checkRelations: [request: { userId: string; conferenceIds: string[] }, result: { result: ConfRelation[] }];
@@ -156,6 +177,7 @@ export const MEETING_CODE = {
   OK: 0,
   /** There is no such meeting, or it is not for this user. */
   UNKNOWN: 2001,
+  FORBIDDEN: 403,
   /** The place that a lost connection left was given up. */
   PLACE_LOST: 2004,
   ENDED: 2005,

@@ -144,6 +144,9 @@ export function createConference(parts: ConferenceParts): { conference: Conferen
         memory.created = response.result?.conferenceInfo ?? memory.created;
         callback(response);
       }),
+    updateConference: request('updateConference'),
+    removeConference: request('removeConference'),
+    queryLocalUserInfo: request('queryLocalUserInfo'),
     getConferenceList: request('getConferenceList'),
     checkRelations: request('checkRelations'),
     queryConferenceInfo: request('queryConferenceInfo'),
