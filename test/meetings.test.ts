@@ -10,12 +10,12 @@ import { World } from './support/world';
 const world = new World();
 const ROOM = '/conference/conferenceRoom';
 
-async function openMeetings(): Promise<Client> {
-  const lena = await world.start();
-  await enter(lena, 'lena');
-  await isIn(lena, 'Lena Brook');
-  await lena.click('button', 'Meetings');
-  return lena;
+async function openMeetings(account = 'lena', name = 'Lena Brook'): Promise<Client> {
+  const client = await world.start();
+  await enter(client, account);
+  await isIn(client, name);
+  await client.click('button', 'Meetings');
+  return client;
 }
 
 async function leave(client: Client): Promise<void> {
@@ -60,4 +60,54 @@ it('a meeting is found by its ID and PIN', async () => {
   await pin.type(conferenceSettings.participantCode);
   await lena.click('button', 'JOIN');
   await lena.window(ROOM);
+});
+
+it('a meeting is planned, changed and called off with everybody who is invited', async () => {
+  const [lena, omar] = await Promise.all([openMeetings(), openMeetings('omar', 'Omar Fields')]);
+  /** What is listed, once the page is opened anew. */
+  const listed = async (client: Client, text: string) => {
+    await client.click('button', 'Contacts');
+    await client.click('button', 'Meetings');
+    await client.main.waitForSelector(`text/${text}`);
+  };
+  await lena.click('button', 'Schedule');
+  await (await lena.see('textbox', 'Topic')).type('Picnic');
+  await lena.click('button', 'Add');
+  const picker = await lena.see('dialog', 'Invite participants');
+  await lena.click('checkbox', 'Omar Fields');
+  await (await picker.waitForSelector('aria/YES[role="button"]'))!.click();
+  await lena.main.waitForSelector('text/Participants 2');
+
+  await lena.click('button', 'YES');
+  await lena.main.waitForSelector('text/Schedule meeting(1)');
+  await omar.see('button', 'Messages 1');
+  await listed(omar, 'Picnic');
+
+  await lena.main.click('li ::-p-text(Picnic)');
+  await lena.click('button', 'More');
+  await lena.click('menuitem', 'Edit');
+  await (await lena.see('textbox', 'Topic')).type(' by the lake');
+  await lena.click('button', 'SAVE');
+  await lena.see('heading', 'Picnic by the lake');
+  await listed(omar, 'Picnic by the lake');
+
+  await lena.click('button', 'More');
+  await lena.click('menuitem', 'Cancel meeting');
+  await lena.click('button', 'YES');
+  await lena.main.waitForSelector('text/Schedule meeting(0)');
+  await listed(omar, 'Schedule meeting(0)');
+});
+
+it('what was typed for a meeting stays until the service takes it', async () => {
+  const lena = await openMeetings();
+  await lena.click('button', 'Schedule');
+  const topic = await lena.see('textbox', 'Topic');
+  await topic.type('Picnic');
+  const startAgain = await world.stopService();
+  await lena.click('button', 'YES');
+  await lena.main.waitForSelector('text/Network error. Check your network settings.');
+  await startAgain();
+  expect(await topic.evaluate((field) => (field as HTMLInputElement).value)).toBe('Picnic');
+  await lena.click('button', 'YES');
+  await lena.main.waitForSelector('text/Schedule meeting(1)');
 });

@@ -1,5 +1,8 @@
+import { eventBus } from '@/framework/renderer';
 import { i18n } from '@/langs';
 import {
+  Constants,
+  JsSdkBiReport,
   JOIN_TYPE,
   type ConferenceInfo,
   type ConferenceSettings,
@@ -76,6 +79,48 @@ function buildRequest(plan: MeetingPlan): ConfCreateRequest {
 }
 
 export const createConf = (plan: MeetingPlan): MeetingAnswer => ask('createConference', buildRequest(plan));
+
+export const updateConference = (conferenceId: string, plan: MeetingPlan): MeetingAnswer =>
+  ask('updateConference', { conferenceId, ...buildRequest(plan) });
+
+export const cancelConf = (conferenceId: string): Promise<ConfResponse> =>
+  ask('removeConference', { userId: getUserId(), conferenceId, siteId: getConfSiteId() });
+
+/** Tells the others of a meeting in their chats. */
+export function sendInvitationMsg(participants: readonly ConfParticipant[]): void {
+  const inviter = getUserId();
+  const inviteMemberList = participants.map(({ userId }) => userId).filter((userId) => userId !== inviter);
+  eventBus.emit('meeting-invite', { inviter, inviteMemberList });
+  const { STAGE, CONF_INFO_KEYS } = Constants;
+  JsSdkBiReport.getInstance().reportConferenceLog(STAGE.CONFERENCE_LOG_SEND_CONF_LINK, 0, CONF_INFO_KEYS.CREATED_CONF_INFO);
+}
+
+/** At most so many people are looked up at once. */
+const BATCH = 100;
+
+/** The people of a meeting with the names and pictures of those of other sites, whom its record only counts. */
+export async function getGlobalUserInfo(conference: ConferenceInfo): Promise<ConfParticipant[]> {
+  const { conferenceId, participants, conferenceSettings } = conference;
+  const sites = new Map<string, string[]>();
+  for (const { userId, siteId, extensions } of participants)
+    if (!extensions.username) sites.set(siteId, [...(sites.get(siteId) ?? []), userId]);
+  const queries = [...sites].flatMap(([targetUserSiteId, userIds]) =>
+    Array.from({ length: Math.ceil(userIds.length / BATCH) }, (_, batch) => ({
+      userId: getUserId(),
+      siteId: getConfSiteId(),
+      targetUserSiteId,
+      queryUserIds: userIds.slice(batch * BATCH, (batch + 1) * BATCH),
+      conferenceId,
+      code: conferenceSettings.participantCode,
+    })),
+  );
+  const answers = await Promise.all(queries.map((query) => ask('queryLocalUserInfo', query)));
+  const found = new Map(answers.flatMap(({ result }) => result?.participants ?? []).map((each) => [each.userId, each.extensions]));
+  return participants.map((each) => {
+    const extensions = found.get(each.userId) ?? each.extensions;
+    return { ...each, extensions, nickname: each.nickname ?? extensions.username ?? null };
+  });
+}
 
 export const getConfDetail = (conferenceId: string): MeetingAnswer =>
   ask('queryConferenceInfo', { userId: getUserId(), conferenceId });

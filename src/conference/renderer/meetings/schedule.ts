@@ -1,0 +1,84 @@
+import { i18n } from '@/langs';
+import {
+  CONF_CREATE_TYPE,
+  JOIN_TYPE,
+  type ConferenceInfo,
+  type ConfParticipant,
+  type Flag,
+} from '@/platform/media/renderer/conference';
+import { getConfAccessToken, getConfUserInfo, getUserId } from '../util';
+import type { MeetingPlan } from './conferenceService';
+import { clockTime, getLocalZone, instantOf, MINUTE, nextQuarter, type ClockTime } from './times';
+
+/** What the forms for a planned meeting hold. */
+export interface Schedule extends ClockTime {
+  topic: string;
+  durationH: number;
+  durationM: number;
+  /** Begins with the zone. Empty until one was picked: the computer's, as it is on the chosen day. */
+  timeZone: string;
+  mediaType: Flag;
+  joinType: MeetingPlan['joinType'];
+  /** Without the person. */
+  participants: ConfParticipant[];
+}
+
+/** What a meeting is called when its host says nothing else. Empty for somebody without a name. */
+export function proposedTopic(): string {
+  const { nickName } = getConfUserInfo();
+  return nickName ? i18n.t('CONFERENCE_MODULE.CONF_THEME_DEFAULT', [nickName]) : '';
+}
+
+export const newSchedule = (): Schedule => ({
+  ...nextQuarter(),
+  topic: '',
+  durationH: 1,
+  durationM: 0,
+  timeZone: '',
+  mediaType: 0,
+  joinType: JOIN_TYPE.PRIVATE,
+  participants: [],
+});
+
+export function reBuildConfInfo({ startTime, endTime, participants, conferenceSettings }: ConferenceInfo): Schedule {
+  const { topic, timeZone, mediaType, joinType } = conferenceSettings;
+  const minutes = Math.round((endTime - startTime) / MINUTE);
+  return {
+    ...clockTime(startTime, timeZone),
+    topic,
+    durationH: Math.trunc(minutes / 60),
+    durationM: minutes % 60,
+    timeZone,
+    mediaType,
+    joinType,
+    participants: participants.filter(({ userId }) => userId !== getUserId()),
+  };
+}
+
+export const zoneOf = (schedule: Schedule): string => schedule.timeZone.slice(0, 9) || getLocalZone(instantOf(schedule));
+
+export function planOf(schedule: Schedule): MeetingPlan {
+  const { durationH, durationM, mediaType, joinType, participants } = schedule;
+  const timeZone = zoneOf(schedule);
+  return {
+    topic: schedule.topic.trim(),
+    startTime: instantOf(schedule, timeZone),
+    duration: 60 * durationH + durationM,
+    timeZone,
+    mediaType,
+    joinType,
+    type: CONF_CREATE_TYPE.SCHEDULE_CONF,
+    participants,
+  };
+}
+
+/** Milliseconds that the person may need for the last click. */
+const PATIENCE = 5_000;
+
+/** What keeps the meeting from being sent. One that is only changed may begin whenever its host says. */
+export function verifyConfInfo({ topic, startTime, duration }: MeetingPlan, isNew: boolean): string | undefined {
+  if (!getConfAccessToken()) return i18n.t('CONFERENCE_MODULE.CONF_FAIL_GET_USER_INFO');
+  if (!topic) return i18n.t('CONFERENCE_MODULE.CONF_FILL_MEETING_TITLE');
+  if (isNew && startTime < Date.now() - PATIENCE) return i18n.t('CONFERENCE_MODULE.CONF_START_TIME_TOO_EARLIER_TIPS');
+  return duration ? undefined : i18n.t('CONFERENCE_MODULE.CONF_TIME_IS_ZERO_TIPS');
+}
