@@ -18,6 +18,10 @@ async function openMeetings(account = 'lena', name = 'Lena Brook'): Promise<Clie
   return client;
 }
 
+async function joinFromDialog(client: Client): Promise<void> {
+  await (await (await client.see('dialog', 'Join')).waitForSelector('aria/JOIN[role="button"]'))!.click();
+}
+
 async function leave(client: Client): Promise<void> {
   await send(client.main, CONFERENCE_MAIN_EVENTS.CLOSE, { closeType: 'directly', value: '' });
   await vi.waitFor(() => expect(client.browser.targets().some((each) => each.url().includes(ROOM))).toBe(false), 10_000);
@@ -110,4 +114,43 @@ it('what was typed for a meeting stays until the service takes it', async () => 
   expect(await topic.evaluate((field) => (field as HTMLInputElement).value)).toBe('Picnic');
   await lena.click('button', 'YES');
   await lena.main.waitForSelector('text/Schedule meeting(1)');
+});
+
+it('a guest waits until the host lets her in; one who is denied reads so, and stays outside', async () => {
+  const omar = new MeetingPerson(world.service.address, await testClient(world.service.address).signIn('omar'));
+  const [lena, mei] = await Promise.all([openMeetings(), openMeetings('mei', 'Mei Rivers')]);
+  await lena.click('button', 'Schedule');
+  await (await lena.main.waitForSelector('text/Allow sharing'))!.click();
+  await lena.click('button', 'YES');
+  await lena.click('button', 'JOIN');
+  await joinFromDialog(lena);
+  const hers = await lena.window(ROOM);
+  await lena.see('button', 'INVITE PARTICIPANTS', hers);
+  const [meeting] = (
+    await new MeetingPerson(world.service.address, await testClient(world.service.address).signIn('lena')).ask('getConferenceList', {
+      userId: '',
+      pageSize: 1,
+      endTimeFrom: 0,
+      onlyCreated: true,
+      conferenceStates: [1],
+    })
+  ).result!.conferenceList;
+  const { conferenceId, conferenceSettings } = meeting!;
+
+  await mei.click('button', 'Join');
+  await (await mei.see('textbox', 'Please enter the Meeting ID')).type(conferenceId);
+  await mei.click('button', 'JOIN');
+  await (await mei.see('textbox', 'Enter meeting PIN')).type(conferenceSettings.participantCode);
+  await mei.click('button', 'JOIN');
+  const outside = await mei.window(ROOM);
+  await outside.waitForSelector('text/Please wait. The host still needs to confirm your request.');
+  await (await hers.waitForSelector('text/Waiting (1)'))!.click();
+  await lena.click('button', 'ACCEPT', hers);
+  await mei.see('complementary', 'Participants', outside);
+  await outside.waitForSelector('text/Lena Brook');
+
+  await omar.join(meeting!, { code: conferenceSettings.participantCode });
+  await lena.click('button', 'DENY', hers);
+  await lena.click('button', 'YES', hers);
+  await vi.waitFor(() => expect(omar.events.at(-1)).toEqual(['onAgreeJoinConf', { agree: false }]), 10_000);
 });

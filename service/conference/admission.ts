@@ -1,7 +1,7 @@
 import { JOIN_TYPE, MEETING_CODE } from '@/platform/media/common/meetings';
 import type { Meeting, Meetings } from './meetings';
 
-const { OK, UNKNOWN, ENDED, WRONG_CODE, CODE_NEEDED } = MEETING_CODE;
+const { OK, UNKNOWN, ENDED, WRONG_CODE, CODE_NEEDED, NO_HOST, TOO_EARLY, WAITING_ROOM, DENIED } = MEETING_CODE;
 
 export const isOver = ({ ended, endTime }: Meeting) => ended || endTime <= Date.now();
 
@@ -15,13 +15,16 @@ export function mayRead(meetings: Meetings, id: string, userId: string, code?: s
   return code === meeting.participantCode ? OK : WRONG_CODE;
 }
 
-/** Whether the user may join. Whoever has the host's code may always. */
-export function mayJoin(meetings: Meetings, id: string, userId: string, code: string): number {
+/** Whether the user may join. Whoever has the host's code may always; `verdict` is what the host has said of a guest. */
+export function mayJoin(meetings: Meetings, id: string, userId: string, code: string, verdict?: boolean): number {
   const meeting = meetings.get(id);
-  const isForUser =
-    meeting &&
-    (meeting.settings.joinType === JOIN_TYPE.OPEN || code === meeting.chairmanCode || meetings.isInvited(id, userId));
-  if (!isForUser) return UNKNOWN;
+  const isInvited = meetings.isInvited(id, userId);
+  const isHost = code !== '' && code === meeting?.chairmanCode;
+  if (!meeting || !(meeting.settings.joinType === JOIN_TYPE.OPEN || isHost || isInvited)) return UNKNOWN;
   if (isOver(meeting)) return ENDED;
-  return code === meeting.participantCode || code === meeting.chairmanCode ? OK : WRONG_CODE;
+  if (isHost) return OK;
+  if (code !== meeting.participantCode) return WRONG_CODE;
+  if (!isInvited && verdict === false) return DENIED;
+  if (!meeting.isRunning) return Date.now() < meeting.startTime ? TOO_EARLY : NO_HOST;
+  return isInvited || verdict ? OK : WAITING_ROOM;
 }

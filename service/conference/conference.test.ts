@@ -44,7 +44,8 @@ describe('who gets in', () => {
     { joinType: 'open', who: 'omar', invited: true, code: PIN, read: 0, joins: 0 },
     { joinType: 'open', who: 'omar', invited: false, code: NO_CODE, read: 2043, joins: 2006 },
     { joinType: 'open', who: 'omar', invited: false, code: WRONG, read: 2043, joins: 2006 },
-    { joinType: 'open', who: 'omar', invited: false, code: PIN, read: 2043, joins: 0 },
+    { joinType: 'open', who: 'omar', invited: false, code: PIN, read: 2043, joins: 2032 },
+    { joinType: 'open', who: 'omar', invited: false, code: HOST, read: 2043, joins: 0 },
   ] as const)('$joinType, invited: $invited, code: $code', async ({ joinType, who, invited, code, read, joins }) => {
     const lena = open('lena');
     const guest = open(who);
@@ -63,7 +64,55 @@ describe('who gets in', () => {
       expect(byCode.code).toBe(code === PIN ? 0 : 2006);
       expect(byCode.result?.conferenceInfo.conferenceSettings.chairmanCode).toBeUndefined();
     }
+    await lena.join(meeting);
     expect(await guest.join(meeting, { code: typed })).toMatchObject({ code: joins });
+  });
+
+  test('whoever comes before the host waits, over a restart of the service too, and hears when joining helps', async () => {
+    const [lena, omar, mei] = [open('lena'), open('omar'), open('mei')];
+    const meeting = await lena.create({ type: 'schedule', joinType: '1', invited: [omar.userId], start: Date.now() + 60_000 });
+    const { chairmanCode, ...settings } = meeting.conferenceSettings;
+    const known = { ...meeting, conferenceSettings: settings };
+    expect(await omar.join(known)).toMatchObject({ code: 2060 });
+    expect(await mei.join(known)).toMatchObject({ code: 2060 });
+    const port = Number(new URL(service.address).port);
+    await service.close();
+    service = await startService({ port, dataDir: folder });
+    await lena.join(meeting);
+    const host = { result: { conference: { chairmanId: lena.userId, chairmanDeviceId: 'pc' } } };
+    await soon(() => expect([omar, mei].map(({ events }) => events.at(-1))).toEqual(Array(2).fill(['onChairmanJoin', host])));
+    expect(await omar.join(known)).toMatchObject({ code: 0 });
+    expect(await mei.join(known)).toMatchObject({ code: 2032 });
+
+    // The meeting goes on without a host: guests wait for the next one.
+    await soon(() => expect(lena.conference.getWaitingRoomUsers()).toHaveLength(1));
+    await lena.leave();
+    expect(await omar.join(known, { code: chairmanCode })).toMatchObject({ code: 0 });
+    await soon(() => expect(omar.conference.getWaitingRoomUsers().map(({ userId }) => userId)).toEqual([mei.userId]));
+    await omar.leave(true);
+    await soon(() => expect(mei.events.at(-1)).toEqual(['onLeaveConf', 0]));
+  });
+
+  test('the host lets guests in or refuses them for good; who goes away is not listed', async () => {
+    const [lena, omar, mei] = [open('lena'), open('omar'), open('mei')];
+    const meeting = await lena.create({ joinType: '1' });
+    const code = meeting.conferenceSettings.participantCode;
+    await lena.join(meeting);
+    for (const guest of [omar, mei]) expect(await guest.join(meeting, { code })).toMatchObject({ code: 2032 });
+    const waiting = () => lena.conference.getWaitingRoomUsers();
+    await soon(() => expect(waiting().map(({ nickname }) => nickname)).toEqual(['Omar Fields', 'Mei Rivers']));
+    expect(lena.names.filter((name) => name === 'onUserJoinWaitingRoom')).toHaveLength(2);
+
+    const decide = (person: MeetingPerson, userId: string, decision: '0' | '1') =>
+      new Promise<unknown>((answer) => person.conference.agreeWaitingUsers([{ userId }], decision, ({ code: outcome }) => answer(outcome)));
+    expect(await decide(lena, omar.userId, '1')).toBe(0);
+    await soon(() => expect(omar.events.at(-1)).toEqual(['onAgreeJoinConf', { agree: true }]));
+    expect(await omar.join(meeting, { code })).toMatchObject({ code: 0 });
+    expect(await decide(omar, mei.userId, '1')).toBe(403);
+    await decide(lena, mei.userId, '0');
+    await soon(() => expect(mei.events.at(-1)).toEqual(['onAgreeJoinConf', { agree: false }]));
+    expect(await mei.join(meeting, { code })).toMatchObject({ code: 2033 });
+    expect(waiting()).toEqual([]);
   });
 
   test('a meeting that is unknown, over, full or for newer clients says so', async () => {

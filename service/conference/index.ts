@@ -16,8 +16,8 @@ const HTTP_CODES = { wrongRequest: 400, unauthorised: 401, unknown: 404 };
 export function conferenceServer(context: ServiceContext, options: ConferenceOptions): FastifyPluginCallback {
   return (app, _options, done) => {
     const meetings = new Meetings(context);
-    const handlers = requestHandlers(meetings);
     const rooms = new MeetingRooms(context, meetings, new Signalling(), options);
+    const handlers = requestHandlers(meetings, rooms);
     serveSockets(app, LINE_PATH, 8 * LONGEST_SIGNAL, (socket) => rooms.serve(socket));
     context.record.changes.on('sessionEnded', ({ session }) => rooms.endSession(session));
     app.addHook('preClose', (next) => {

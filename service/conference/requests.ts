@@ -4,7 +4,7 @@ import {
   MEETING_CODE,
   type ConfCreateRequest,
   type ConferenceSettings,
-  type MeetingRequests,
+  type EntranceRequests,
 } from '@/platform/media/common/meetings';
 import { flag, list, number, text, texts, WrongRequest } from '../checks';
 import { hasRefusedWords } from '../clientApi/nickname';
@@ -12,20 +12,21 @@ import { Refusal } from '../refusal';
 import { isOver, mayRead } from './admission';
 import type { Meeting, MeetingPlan, Meetings } from './meetings';
 import { profile } from './profile';
+import type { MeetingRooms } from './rooms';
 
 const MINUTE = 60_000;
 const LONGEST_MEETING = 7 * 24 * 60;
 const LARGEST_PAGE = 100;
 
 export type Handlers = {
-  [Name in keyof MeetingRequests]: (
+  [Name in keyof EntranceRequests]: (
     userId: string,
-    request: Partial<MeetingRequests[Name][0]>,
-  ) => MeetingRequests[Name][1];
+    request: Partial<EntranceRequests[Name][0]>,
+  ) => EntranceRequests[Name][1];
 };
 
 /** What signed-in people ask about meetings. Who asks is known by the token, whatever the request says. */
-export function requestHandlers(meetings: Meetings): Handlers {
+export function requestHandlers(meetings: Meetings, rooms: MeetingRooms): Handlers {
   function read(userId: string, id: string, code?: string) {
     const outcome = mayRead(meetings, id, userId, code);
     if (outcome !== MEETING_CODE.OK) throw new Refusal(outcome, 'The meeting is not for this user');
@@ -91,6 +92,7 @@ export function requestHandlers(meetings: Meetings): Handlers {
       })),
     }),
 
+    waitForEntrance: (userId, request) => rooms.waitForEntrance(userId, request),
     queryConferenceInfo: (userId, { conferenceId }) => read(userId, text(conferenceId)),
     queryConferenceInfoByCode: (userId, { conferenceId, accessCode }) =>
       read(userId, text(conferenceId), typeof accessCode === 'string' ? accessCode : ''),

@@ -1,6 +1,6 @@
 import type { WebSocket } from 'ws';
 import type { Joined, JoinRequest, LineNotice, LineRequests, Outcome } from '@/platform/media/common/meetingLine';
-import { CONF_CREATE_TYPE, MEETING_CODE } from '@/platform/media/common/meetings';
+import { CONF_CREATE_TYPE, MEETING_CODE, type EntranceRequests } from '@/platform/media/common/meetings';
 import { REPLACED, SESSION_ENDED } from '@/platform/media/common/roomLine';
 import { isNewer } from '@/main/updater/isNewer';
 import { portraitAddress } from '../account/portrait';
@@ -13,6 +13,7 @@ import { mayJoin } from './admission';
 import type { ConferenceOptions } from './control';
 import type { Meetings } from './meetings';
 import { Places, type Line, type Place } from './places';
+import { WaitingRooms } from './waitingRooms';
 
 const UNAUTHORISED = 401;
 const FORBIDDEN = 403;
@@ -40,6 +41,7 @@ export class MeetingRooms {
   readonly #signalling: Signalling;
   readonly #options: ConferenceOptions;
   readonly #places: Places;
+  readonly #waitingRooms: WaitingRooms;
 
   constructor(context: ServiceContext, meetings: Meetings, signalling: Signalling, options: ConferenceOptions) {
     this.#context = context;
@@ -48,6 +50,9 @@ export class MeetingRooms {
     this.#options = options;
     this.#places = new Places(context.record.database, (conferenceId) => {
       if (meetings.get(conferenceId)?.settings.type === CONF_CREATE_TYPE.INSTANT_CONF) meetings.end(conferenceId);
+    });
+    this.#waitingRooms = new WaitingRooms(context.record.database, (conferenceId) => {
+      this.#hostOf(conferenceId)?.line?.notify({ waiting: this.#waitingRooms.list(conferenceId) });
     });
   }
 
@@ -81,6 +86,33 @@ export class MeetingRooms {
   /** The service ends; those who are in a meeting come back to the next one. */
   stop(): void {
     this.#places.stop();
+    this.#waitingRooms.stop();
+  }
+
+  /** Somebody who may not enter yet asks again. */
+  waitForEntrance(
+    userId: string,
+    request: Partial<EntranceRequests['waitForEntrance'][0]>,
+  ): EntranceRequests['waitForEntrance'][1] {
+    const conferenceId = text(request.conferenceId);
+    const deviceId = text(request.deviceId);
+    const outcome = this.#mayJoin(conferenceId, userId, request.code);
+    if (outcome === MEETING_CODE.WAITING_ROOM) {
+      const { nickname } = this.#context.record.accounts.get(userId)!;
+      const headImg = portraitAddress(this.#context, userId);
+      this.#waitingRooms.keep(conferenceId, { userId, deviceId, userCombinedId: `${userId}#${deviceId}`, nickname, headImg });
+    }
+    const host = this.#hostOf(conferenceId)?.record;
+    return { outcome, chairmanId: host?.userId ?? '', chairmanDeviceId: host?.deviceId ?? '' };
+  }
+
+  #hostOf(conferenceId: string): Place | undefined {
+    return this.#places.in(conferenceId).find(({ record }) => record.role === 1);
+  }
+
+  #mayJoin(conferenceId: string, userId: string, code: unknown): number {
+    const verdict = this.#waitingRooms.verdict(conferenceId, userId);
+    return mayJoin(this.#meetings, conferenceId, userId, typeof code === 'string' ? code : '', verdict);
   }
 
   /** The place, or the code with which it is refused. */
@@ -103,8 +135,7 @@ export class MeetingRooms {
     }
 
     if (isNewer(this.#options.lowestVersion, text(request.version))) return CLIENT_TOO_OLD;
-    const code = typeof request.code === 'string' ? request.code : '';
-    const outcome = mayJoin(this.#meetings, conferenceId, account.id, code);
+    const outcome = this.#mayJoin(conferenceId, account.id, request.code);
     if (outcome !== OK) return outcome;
     const others = this.#places.in(conferenceId).filter((other) => other !== earlier);
     if (others.length >= this.#options.places) return FULL;
@@ -116,7 +147,7 @@ export class MeetingRooms {
       nickname: account.nickname,
       nicknameChanged: 0 as const,
       headImg: portraitAddress(this.#context, account.id),
-      role: flag(!hasHost && code === this.#meetings.get(conferenceId)!.chairmanCode),
+      role: flag(!hasHost && request.code === this.#meetings.get(conferenceId)!.chairmanCode),
       shareState: 0 as const,
       mediaState: 1 as const,
       raiseHands: 0 as const,
@@ -126,8 +157,9 @@ export class MeetingRooms {
     return this.#places.add(conferenceId, person, line, earlier);
   }
 
-  #describe({ conferenceId, uid, record: { userId } }: Place): Joined {
+  #describe({ conferenceId, uid, record: { userId, role } }: Place): Joined {
     return {
+      ...(role === 1 && { waiting: this.#waitingRooms.list(conferenceId) }),
       mediaUid: uid,
       users: this.#places.in(conferenceId).map(({ record }) => record),
       conferenceInfo: this.#meetings.describe(this.#meetings.get(conferenceId)!, userId),
@@ -165,6 +197,12 @@ export class MeetingRooms {
     invite: (place, { userIds }) => {
       if (place.record.role !== 1) return refused(FORBIDDEN);
       this.#meetings.invite(place.conferenceId, texts(userIds));
+      return DONE;
+    },
+
+    admit: (place, { userIds, isAdmitted }) => {
+      if (place.record.role !== 1) return refused(FORBIDDEN);
+      this.#waitingRooms.decide(place.conferenceId, texts(userIds), isAdmitted === true);
       return DONE;
     },
 

@@ -87,6 +87,12 @@ export class MeetingPerson {
     });
     const names: (keyof ConferenceEvents)[] = [
       'onJoinConf',
+      'onJoinWaitingRoom',
+      'onAgreeJoinConf',
+      'onChairmanJoin',
+      'onUserJoinWaitingRoom',
+      'onUserLeaveWaitingRoom',
+      'onWaitingRoomUserUpdate',
       'onUserJoin',
       'onUserLeave',
       'onUserUpdate',
@@ -136,7 +142,7 @@ export class MeetingPerson {
     return response.result!.conferenceInfo;
   }
 
-  /** The answer of `onJoinConf`. */
+  /** The answer of `onJoinConf`; 2032 for a guest who has to wait. */
   async join(
     { conferenceId, conferenceSettings: { chairmanCode, participantCode } }: ConferenceInfo,
     given: Partial<ConfJoinParams> = {},
@@ -145,7 +151,8 @@ export class MeetingPerson {
     const code = chairmanCode ?? participantCode;
     this.conference.join({ enableMic: 1, enableCamera: 0, code, conferenceInfo: { conferenceId }, cameraId: null, ...given });
     for (;;) {
-      const outcome = this.events.slice(from).find(([name]) => name === 'onJoinConf');
+      const outcome = this.events.slice(from).find(([name]) => name === 'onJoinConf' || name === 'onJoinWaitingRoom');
+      if (outcome?.[0] === 'onJoinWaitingRoom') return { code: 2032, msg: '' };
       if (outcome) return outcome[1] as ConfResponse;
       await new Promise((resolve) => setTimeout(resolve, 5));
     }

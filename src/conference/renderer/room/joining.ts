@@ -1,15 +1,14 @@
 import { reactive, ref } from 'vue';
 import { scopedLogger } from '@/framework/renderer';
 import { i18n } from '@/langs';
-import type { ConfResponse, JoinResult } from '@/platform/media/renderer/conference';
+import type { ConfResponse, Flag, JoinResult } from '@/platform/media/renderer/conference';
 import type { Conference } from '@/platform/media/renderer/conference/types';
 import type { ConferenceData } from '../conferenceData';
+import { showNote } from '../note';
+import { chosenCamera } from '../preview/cameraChoice';
 import { ConferenceErrorCodes, responseHandler } from '../responses';
 
 const logger = scopedLogger('joining', 'conference');
-
-/** Where the dialog before the meeting keeps the chosen camera. */
-const CHOSEN_CAMERA = 'videoAudioSelect';
 
 /** By the server's code, where the catalogue's text for it was written for another occasion or has another name. */
 const FAILURES: Record<string, string> = {
@@ -21,6 +20,13 @@ const FAILURES: Record<string, string> = {
   [ConferenceErrorCodes.CONF_FORCE_UPGRADE_VERSION]: 'CONFERENCE_MODULE.CONF_FORCE_UPGRADE_VERSION',
 };
 
+/** Whoever is refused with these can wait for the host, or become it. */
+const HOST_WANTED = new Set<number>([
+  ConferenceErrorCodes.JOIN_ERR_CONF_WRONG_PASSWORD,
+  ConferenceErrorCodes.JOIN_ERR_CONF_NO_CHAIRMAN,
+  ConferenceErrorCodes.JOIN_CONF_ADVANCE,
+]);
+
 function failureText(code: number | string): string {
   const key = FAILURES[code] ?? `CONFERENCE_MODULE.CONF_ERR_CODE_${code}`;
   return i18n.textOf(key) ?? i18n.t('CONFERENCE_MODULE.CONF_JOIN_FAIL_TIP');
@@ -29,39 +35,95 @@ function failureText(code: number | string): string {
 interface Surroundings {
   conference: Conference;
   joined(result: JoinResult): void;
-  /** The window closes with this text. */
+  /** The window closes, with this text. */
   closeWith(text: string): void;
+  close(): void;
 }
 
-/** The way into the meeting. */
-export function createJoining({ conference, joined, closeWith }: Surroundings) {
+/** The way into the meeting, and what may stand in it. */
+export function createJoining({ conference, joined, closeWith, close }: Surroundings) {
   /** Covers the page until the meeting is joined. */
   const confLoading = ref(true);
+  const localMicStatus = ref<Flag>(1);
+  const localCameraStatus = ref<Flag>(0);
+  /** The person can wait for the host, or enter the host's code. */
+  const isShowJoinConfWin = ref(false);
+  /** A code was wrong. */
+  const isShowPwdTips = ref(false);
+  const isWaitingRoom = ref(false);
+  let data: ConferenceData;
 
-  return reactive({
-    confLoading,
+  /** Without a code that the person has typed, the one that belongs to the meeting serves. */
+  function enter(typedCode?: string): void {
+    isShowJoinConfWin.value = false;
+    isWaitingRoom.value = false;
+    const { confDetail, userInfo } = data;
+    const { chairmanCode, participantCode, mediaType } = confDetail.conferenceSettings;
+    const isHost = userInfo.userId === confDetail.chairmanId;
+    conference.join({
+      enableMic: localMicStatus.value,
+      enableCamera: mediaType === 0 ? localCameraStatus.value : 0,
+      code: typedCode || (isHost && chairmanCode) || participantCode,
+      conferenceInfo: confDetail,
+      cameraId: chosenCamera(),
+    });
+  }
 
-    join({ confDetail, userInfo, localMicStatus, localCameraStatus }: ConferenceData): void {
-      const { chairmanCode, participantCode, mediaType } = confDetail.conferenceSettings;
-      const isHost = userInfo.userId === confDetail.chairmanId;
-      conference.join({
-        enableMic: localMicStatus,
-        enableCamera: mediaType === 0 ? localCameraStatus : 0,
-        code: (isHost && chairmanCode) || participantCode,
-        conferenceInfo: confDetail,
-        cameraId: localStorage.getItem(CHOSEN_CAMERA),
-      });
-    },
+  function leave(): void {
+    isWaitingRoom.value = false;
+    conference.leaveConference(false, close);
+  }
 
-    onJoinConf(notice: ConfResponse<JoinResult>): void {
-      const { code, result } = responseHandler('onJoinConf', notice);
-      if (!result) {
-        closeWith(failureText(code));
-        return;
-      }
+  async function onAgreeJoinConf({ agree }: { agree: boolean }): Promise<void> {
+    if (agree) return enter();
+    isWaitingRoom.value = false;
+    await showNote(i18n.t('CONFERENCE_MODULE.CONF_REMOVE_FROM_WAITING_ROOM'));
+    leave();
+  }
+
+  function onJoinConf(notice: ConfResponse<JoinResult>): void {
+    const { code, result } = responseHandler('onJoinConf', notice);
+    if (result) {
       logger.info('joined', result.conferenceId, 'encrypted:', result.mediaDataEncrypt);
       joined(result);
       confLoading.value = false;
+    } else if (HOST_WANTED.has(Number(code))) {
+      isShowPwdTips.value ||= Number(code) === ConferenceErrorCodes.JOIN_ERR_CONF_WRONG_PASSWORD;
+      isShowJoinConfWin.value = true;
+    } else {
+      closeWith(failureText(code));
+    }
+  }
+
+  return reactive({
+    confLoading,
+    localMicStatus,
+    localCameraStatus,
+    isShowJoinConfWin,
+    isShowPwdTips,
+    isWaitingRoom,
+    enter,
+    /** Gives up waiting. */
+    leave,
+
+    join(given: ConferenceData): void {
+      data = given;
+      localMicStatus.value = data.localMicStatus;
+      localCameraStatus.value = data.localCameraStatus;
+      enter();
+    },
+
+    waitForHost(): void {
+      isShowJoinConfWin.value = false;
+      isWaitingRoom.value = true;
+    },
+
+    /** Registers what concerns joining. */
+    follow(): void {
+      conference.onJoinConf(onJoinConf);
+      conference.onJoinWaitingRoom(() => (isWaitingRoom.value = true));
+      conference.onAgreeJoinConf((answer) => void onAgreeJoinConf(answer));
+      conference.onChairmanJoin(() => enter());
     },
   });
 }

@@ -27,7 +27,7 @@ beforeEach(() => {
   setActivePinia(createPinia());
   const handlers: Record<string, (...args: unknown[]) => void> = {};
   calls = { join: vi.fn(), leaveConference: vi.fn((_all, left) => left({ code: 0 })), muteCamera: vi.fn() };
-  const known = { ...calls, getLocalUser: () => RECORD, getUserList: () => [RECORD], getVideoDevices: () => [{}] };
+  const known = { ...calls, getLocalUser: () => RECORD, getUserList: () => [RECORD], getWaitingRoomUsers: () => [], getVideoDevices: () => [{}] };
   const conference = new Proxy(known, {
     get: (target, name: string) =>
       name.startsWith('on') ? (handler: () => void) => void (handlers[name] = handler) : target[name as keyof typeof target],
@@ -80,6 +80,29 @@ test.each([
   raise('onJoinConf', { code, msg: '' });
   expect([room.toast.isShown, room.toast.text]).toEqual([true, text]);
   expect(close.mock.calls).toEqual([WINDOW_CLOSES]);
+});
+
+test('whoever comes before the host waits, or enters with the code of the host', () => {
+  start({ userId: '2' });
+  const joined = () => calls.join.mock.calls.map(([{ code, enableCamera }]) => [code, enableCamera]);
+  raise('onJoinConf', { code: 2007, msg: '' });
+  expect([room.joining.isShowJoinConfWin, room.joining.isShowPwdTips]).toEqual([true, false]);
+  room.joining.enter('99');
+  expect(room.joining.isShowJoinConfWin).toBe(false);
+  raise('onJoinConf', { code: 2006, msg: '' });
+  expect([room.joining.isShowJoinConfWin, room.joining.isShowPwdTips]).toEqual([true, true]);
+
+  room.joining.waitForHost();
+  expect([room.joining.isShowJoinConfWin, room.joining.isWaitingRoom]).toEqual([false, true]);
+  room.joining.localCameraStatus = 0;
+  raise('onChairmanJoin');
+  // A guest is let in later still.
+  raise('onJoinWaitingRoom');
+  expect(room.joining.isWaitingRoom).toBe(true);
+  raise('onAgreeJoinConf', { agree: true });
+  expect(room.joining.isWaitingRoom).toBe(false);
+  expect(joined()).toEqual([['22', 1], ['99', 1], ['22', 0], ['22', 0]]);
+  expect(close).not.toHaveBeenCalled();
 });
 
 test.each([

@@ -12,6 +12,7 @@ import { createLeaving, type CloseWindow } from './leaving';
 import { createOwnDevices } from './ownDevices';
 import { createPeople } from './people';
 import { createToast } from './toast';
+import { createWaitingList } from './waitingList';
 
 const logger = scopedLogger('room', 'conference');
 
@@ -41,11 +42,14 @@ export function createRoom({ conference, close, isOnline, refreshToken, introduc
   const joining = createJoining({
     conference,
     closeWith: leaving.closeWith,
+    close: () => close(ConferenceConstants.CLOSE_WIN_TYPE_DIRECTLY),
     joined(result) {
       store.setInConferenceInfo(result);
       people.refresh();
+      waitingList.refresh();
     },
   });
+  const waitingList = createWaitingList(conference);
 
   /** Tells when the computer has no network. What the person wants is tried all the same. */
   function checkNetShowTips(kind?: typeof ConferenceConstants.CONF_OPERATION_FAILURE): void {
@@ -60,7 +64,8 @@ export function createRoom({ conference, close, isOnline, refreshToken, introduc
 
   function listen(): void {
     people.follow();
-    conference.onJoinConf(joining.onJoinConf);
+    waitingList.follow();
+    joining.follow();
     conference.onLeaveConf(leaving.exit);
     conference.onStateChange((state) => {
       logger.info('connection state', state);
@@ -79,10 +84,13 @@ export function createRoom({ conference, close, isOnline, refreshToken, introduc
     conference,
     toast,
     people,
+    waitingList,
     contacts,
     leaving,
     joining,
     devices,
+    /** Guests wait until the host lets them in. */
+    hasWaitingRoom: computed(() => store.conferenceInfo?.conferenceSettings.waitingRoomState === 1),
     /** People can be seen, too. */
     hasVideo: computed(() => store.conferenceInfo?.conferenceSettings.mediaType === 0),
 

@@ -1,4 +1,4 @@
-import type { ConferenceInfo, Flag, UserMediaInfo } from './meetings';
+import type { ConferenceInfo, Flag, UserMediaInfo, WaitingUser } from './meetings';
 
 export interface JoinRequest {
   accessToken: string;
@@ -20,6 +20,8 @@ export interface Joined {
   mediaUid: string;
   /** Everybody, in the order of joining. */
   users: UserMediaInfo[];
+  /** For the host. */
+  waiting?: WaitingUser[];
   conferenceInfo: ConferenceInfo;
 }
 
@@ -37,6 +39,8 @@ export interface LineRequests {
   media: [request: { mic?: Flag; camera?: Flag }, answer: Outcome];
   rename: [request: { nickname: string }, answer: Outcome];
   invite: [request: { userIds: string[] }, answer: Outcome];
+  /** The host lets waiting people in, or refuses them for good. */
+  admit: [request: { userIds: string[]; isAdmitted: boolean }, answer: Outcome];
   /** For another page of the meeting, unread. Lost when that one has no connection. */
   signal: [request: { to: string; signal: string }, answer: Outcome];
   /** Says that the client is there. */
@@ -46,6 +50,8 @@ export interface LineRequests {
 export type LineNotice =
   /** Those who left go before those who are new or changed. */
   | { left?: string[]; users?: UserMediaInfo[] }
+  /** For the host: all who are waiting now. */
+  | { waiting: WaitingUser[] }
   | { from: string; signal: string }
   /** The meeting is over: one of the reasons of `onLeaveConf`. */
   | { ended: number };

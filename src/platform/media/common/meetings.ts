@@ -147,6 +147,20 @@ export interface MeetingRequests {
   ];
 }
 
+/** Asked again and again by somebody who may not enter yet. Whoever stops asking has gone. */
+export interface EntranceRequests extends MeetingRequests {
+  waitForEntrance: [
+    request: { conferenceId: string; deviceId: string; code: string },
+    result: {
+      /** What joining would be answered now. */
+      outcome: number;
+      /** The host, if one is in the meeting. */
+      chairmanId: string;
+      chairmanDeviceId: string;
+    },
+  ];
+}
+
 /** One person's device in a meeting. */
 export interface UserMediaInfo {
   userId: string;
@@ -172,6 +186,9 @@ export interface UserMediaInfo {
   terminalType: number;
 }
 
+/** Somebody before a meeting, whom its host has to let in. */
+export type WaitingUser = Pick<UserMediaInfo, 'userId' | 'deviceId' | 'userCombinedId' | 'nickname' | 'headImg'>;
+
 /** Result codes of the meeting server. */
 export const MEETING_CODE = {
   OK: 0,
@@ -182,7 +199,14 @@ export const MEETING_CODE = {
   PLACE_LOST: 2004,
   ENDED: 2005,
   WRONG_CODE: 2006,
+  /** The host isn't there: before the meeting's start it is too early. */
+  NO_HOST: 2007,
+  TOO_EARLY: 2060,
   FULL: 2009,
+  /** The host has to let this guest in, */
+  WAITING_ROOM: 2032,
+  /** or has refused to. */
+  DENIED: 2033,
   REFUSED_WORDS: 2042,
   CODE_NEEDED: 2043,
   CLIENT_TOO_OLD: 5000,

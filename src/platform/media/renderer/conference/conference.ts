@@ -88,11 +88,11 @@ export function createConference(parts: ConferenceParts): { conference: Conferen
     (handler: (...args: ConferenceEvents[Name]) => void) =>
       void ((handlers as Record<string, unknown>)[name] = handler);
 
+  const access = () => ({ http: parts.http, server: parts.server, accessToken: info?.userInfo.accessToken ?? '' });
   const request =
     <Name extends keyof MeetingRequests>(name: Name) =>
     async (content: MeetingRequests[Name][0], callback: Callback<MeetingRequests[Name][1]>) => {
-      const { http, server } = parts;
-      const response = await ask(name, content, { http, server, accessToken: info?.userInfo.accessToken ?? '' });
+      const response = await ask(name, content, access());
       attempt(() => callback(response));
     };
 
@@ -157,11 +157,14 @@ export function createConference(parts: ConferenceParts): { conference: Conferen
       void meeting?.leave(false);
       const { line, server, openMesh, openMicrophone } = parts;
       const studio = { camera: gear.camera, openMesh, openMicrophone };
-      const joining: Meeting = new Meeting(params.conferenceInfo.conferenceId, {
+      const { conferenceId } = params.conferenceInfo;
+      const joining: Meeting = new Meeting(conferenceId, {
         line,
         server,
         studio,
         self: () => info!,
+        waitForEntrance: (code) =>
+          ask('waitForEntrance', { conferenceId, deviceId: info!.userInfo.deviceId, code }, access()),
         tell: (happenings) => {
           if (meeting === joining) tell(happenings);
         },
@@ -176,12 +179,18 @@ export function createConference(parts: ConferenceParts): { conference: Conferen
 
     getLocalUser: () => meeting?.self,
     getUserList: () => meeting?.users ?? [],
+    getWaitingRoomUsers: () => meeting?.waitingUsers ?? [],
 
     mute: ({ enableMic }, callback) => inMeeting((each) => each.turn('microphone', Boolean(enableMic)), callback),
     muteCamera: ({ enableCamera }, callback) => inMeeting((each) => each.turn('camera', Boolean(enableCamera)), callback),
     changeNickName: (nickname, callback) => inMeeting((each) => each.request('rename', { nickname }), callback),
     inviteParticipants: (participants, callback) =>
       inMeeting((each) => each.request('invite', { userIds: participants.map(({ userId }) => userId) }), callback),
+
+    agreeWaitingUsers(users, decision, callback) {
+      const userIds = users.map(({ userId }) => userId);
+      inMeeting((each) => each.request('admit', { userIds, isAdmitted: decision === '1' }), callback);
+    },
 
     setVideoEncoderConfiguration(profile) {
       gear?.camera.setProfile(profile);
@@ -206,6 +215,12 @@ export function createConference(parts: ConferenceParts): { conference: Conferen
     },
 
     onJoinConf: on('onJoinConf'),
+    onJoinWaitingRoom: on('onJoinWaitingRoom'),
+    onAgreeJoinConf: on('onAgreeJoinConf'),
+    onChairmanJoin: on('onChairmanJoin'),
+    onUserJoinWaitingRoom: on('onUserJoinWaitingRoom'),
+    onUserLeaveWaitingRoom: on('onUserLeaveWaitingRoom'),
+    onWaitingRoomUserUpdate: on('onWaitingRoomUserUpdate'),
     onUserJoin: on('onUserJoin'),
     onUserLeave: on('onUserLeave'),
     onUserUpdate: on('onUserUpdate'),

@@ -1,9 +1,10 @@
 import type { PageLine } from '@/platform/socket/renderer/connection';
 import type { LineNotice, LineRequests, Outcome } from '../../common/meetingLine';
-import { MEETING_CODE, type ConferenceInfo, type Flag, type UserMediaInfo } from '../../common/meetings';
+import { MEETING_CODE, type ConferenceInfo, type Flag, type UserMediaInfo, type WaitingUser } from '../../common/meetings';
 import { REPLACED } from '../../common/roomLine';
 import { RoomLine } from '../roomLine';
 import type { Camera, Capture, Mesh, MeshOptions, Source } from '../types';
+import { Entrance, isBeforeEntrance, type EntranceAnswer } from './entrance';
 import { People, type Happening } from './people';
 import {
   CONNECTION_STATE,
@@ -29,6 +30,8 @@ interface Surroundings {
   studio: Studio;
   /** Asked anew for each connection: the token changes. */
   self(): ConfSdkInitInfo;
+  /** Asks whether the meeting can be entered now. */
+  waitForEntrance(code: string): Promise<EntranceAnswer>;
   tell(happenings: Happening[]): void;
 }
 
@@ -58,6 +61,8 @@ export class Meeting {
   /** Calls that are switching a device, and tell of it themselves. */
   #switching = 0;
   #isOver = false;
+  #entrance?: Entrance;
+  #waiting: WaitingUser[] = [];
 
   constructor(conferenceId: string, surroundings: Surroundings) {
     this.#surroundings = surroundings;
@@ -74,8 +79,8 @@ export class Meeting {
         notice: (notice) => tell(this.#take(notice)),
         lost: () => tell([['onStateChange', CONNECTION_STATE.UNLINKED], ['onNetWorkError']]),
         failed: (attempt) => tell([['onWsReconnecting', attempt]]),
-        resumed: ({ users }) => {
-          const changes = this.#connect(this.#people.replace(users));
+        resumed: ({ users, waiting }) => {
+          const changes = [...this.#connect(this.#people.replace(users)), ...this.#note(waiting)];
           this.#mesh?.resume();
           tell([['onStateChange', CONNECTION_STATE.LINKED], ['onWsReconnected'], ...changes]);
           void this.#followDevices();
@@ -94,6 +99,10 @@ export class Meeting {
     return this.#people.all;
   }
 
+  get waitingUsers(): WaitingUser[] {
+    return this.#waiting.map((user) => ({ ...user }));
+  }
+
   get self(): UserMediaInfo | undefined {
     return this.users.find(({ mediaUid }) => mediaUid === this.#uid);
   }
@@ -109,7 +118,7 @@ export class Meeting {
   }
 
   async join({ enableMic, enableCamera, cameraId, code }: ConfJoinParams): Promise<void> {
-    const { studio, tell } = this.#surroundings;
+    const { studio, tell, waitForEntrance } = this.#surroundings;
     // The devices take their time, and so does the server.
     void studio.camera.choose(cameraId ?? undefined);
     const devices = Promise.all([enableMic && this.#microphone.turnOn(), enableCamera && studio.camera.turnOn()]);
@@ -118,10 +127,13 @@ export class Meeting {
     if (!answer?.result) {
       this.#end();
       this.#line.end();
-      tell([['onJoinConf', answer ? responseOf(answer) : UNREACHED]]);
+      if (answer && isBeforeEntrance(answer.code)) this.#entrance = new Entrance(answer.code, () => waitForEntrance(code), tell);
+      if (answer?.code === MEETING_CODE.WAITING_ROOM) tell([['onJoinWaitingRoom']]);
+      else tell([['onJoinConf', answer ? responseOf(answer) : UNREACHED]]);
       return;
     }
-    const { mediaUid, users, conferenceInfo } = answer.result;
+    const { mediaUid, users, waiting, conferenceInfo } = answer.result;
+    this.#note(waiting);
     this.info = conferenceInfo;
     this.#uid = mediaUid;
     this.#open();
@@ -168,6 +180,7 @@ export class Meeting {
 
   /** Nothing is seen, heard or told any more, whatever the server answers. */
   async leave(endsForAll: boolean): Promise<Answered> {
+    this.#entrance?.end();
     const answer = this.info && !this.#isOver ? this.request('leave', { endsForAll }) : undefined;
     this.#end();
     const [response] = (await answer) ?? [DONE];
@@ -229,10 +242,19 @@ export class Meeting {
       this.#mesh?.receive(notice.from, notice.signal);
       return [];
     }
+    if ('waiting' in notice) return this.#note(notice.waiting);
     if (!('ended' in notice)) return this.#connect(this.#people.change(notice));
     this.#end();
     this.#line.end();
     return [['onLeaveConf', notice.ended]];
+  }
+
+  /** Who is waiting now. */
+  #note(waiting: WaitingUser[] = []): Happening[] {
+    const earlier = this.#waiting;
+    this.#waiting = waiting;
+    if (waiting.length === earlier.length) return waiting.length ? [['onWaitingRoomUserUpdate']] : [];
+    return [[waiting.length > earlier.length ? 'onUserJoinWaitingRoom' : 'onUserLeaveWaitingRoom']];
   }
 
   /** The mesh follows the list. */

@@ -1,4 +1,4 @@
-import { MEETING_CODE, type MeetingRequests } from '../../common/meetings';
+import { MEETING_CODE, type EntranceRequests } from '../../common/meetings';
 import { NOT_REACHED, type ConfResponse } from './types';
 
 /** Milliseconds that the server has for an answer. */
@@ -20,14 +20,14 @@ interface Access {
 }
 
 /** Ends in every case with an answer. */
-export async function ask<Name extends keyof MeetingRequests>(
+export async function ask<Name extends keyof EntranceRequests>(
   name: Name,
-  request: MeetingRequests[Name][0],
+  request: EntranceRequests[Name][0],
   { server, accessToken, http }: Access,
-): Promise<ConfResponse<MeetingRequests[Name][1]>> {
+): Promise<ConfResponse<EntranceRequests[Name][1]>> {
   const headers = { authorization: `Bearer ${accessToken}` };
   try {
-    const { data } = await http.post<ConfResponse<MeetingRequests[Name][1]>>(`${server}/${name}`, request, {
+    const { data } = await http.post<ConfResponse<EntranceRequests[Name][1]>>(`${server}/${name}`, request, {
       headers,
       timeout: PATIENCE,
     });

@@ -1,5 +1,5 @@
 import type { Dispose } from '@/platform/runtime/common/channel';
-import type { ConferenceInfo, Flag, MeetingRequests, UserMediaInfo } from '../../common/meetings';
+import type { ConferenceInfo, Flag, MeetingRequests, UserMediaInfo, WaitingUser } from '../../common/meetings';
 import type { VideoProfile } from '../types';
 
 /** How a request has ended. Each ends once. */
@@ -90,6 +90,16 @@ export const CONNECTION_STATE = {
 export interface ConferenceEvents {
   /** The outcome of `join`. */
   onJoinConf: [notice: ConfResponse<JoinResult>];
+  /** In place of `onJoinConf`: the host has to let this guest in. */
+  onJoinWaitingRoom: [];
+  /** What the host has said of the waiting guest, who joins again then. */
+  onAgreeJoinConf: [answer: { agree: boolean }];
+  /** After `onJoinConf` with 2007 or 2060: there is a host now. Joining again helps. */
+  onChairmanJoin: [notice: { result: { conference: { chairmanId: string; chairmanDeviceId: string } } }];
+  /** The host's list of waiting guests has changed. */
+  onUserJoinWaitingRoom: [];
+  onUserLeaveWaitingRoom: [];
+  onWaitingRoomUserUpdate: [];
   onUserJoin: [users: UserMediaInfo[]];
   onUserLeave: [users: UserMediaInfo[]];
   /** Something of a record has changed, the own one included. */
@@ -167,18 +177,22 @@ export interface Conference extends Registrations, Requests {
 
   /** The outcome comes through `onJoinConf`. */
   join(params: ConfJoinParams): void;
-  /** Media and events end at once, whatever the answer. `endsForAll` is the host's alone; anybody else gets 403 and leaves. */
+  /** Also ends a wait. Media and events end at once, whatever the answer. `endsForAll` is the host's alone; anybody else gets 403 and leaves. */
   leaveConference(endsForAll: boolean, callback: Callback): void;
 
   /** The own record; none outside a meeting. */
   getLocalUser(): UserMediaInfo | undefined;
   /** All records, the own one included, in the order of joining. */
   getUserList(): UserMediaInfo[];
+  /** For the host; empty for all others. */
+  getWaitingRoomUsers(): WaitingUser[];
 
   mute(request: { targetUserId: 'self'; enableMic: boolean | Flag }, callback: Callback): void;
   /** Fails with `DEVICE_FAILED` when no camera gives a picture; likewise `mute`. */
   muteCamera(request: { targetUserId: 'self'; enableCamera: boolean | Flag }, callback: Callback): void;
   changeNickName(nickname: string, callback: Callback): void;
+  /** "1" lets them in, "0" refuses them for good. */
+  agreeWaitingUsers(users: Pick<WaitingUser, 'userId'>[], decision: '0' | '1', callback: Callback): void;
   /** Lets them join, and puts the meeting on their lists. */
   inviteParticipants(participants: { userId: string }[], callback: Callback): void;
 

@@ -1,0 +1,37 @@
+import { reactive, shallowRef } from 'vue';
+import { scopedLogger } from '@/framework/renderer';
+import type { WaitingUser } from '@/platform/media/renderer/conference';
+import type { Conference } from '@/platform/media/renderer/conference/types';
+import { normalizeNickname } from '../util';
+
+const logger = scopedLogger('waitingList', 'conference');
+
+/** Guests whom the host has to let in; nobody for all others. */
+export function createWaitingList(conference: Conference) {
+  const originWaitingRoomUsers = shallowRef<readonly WaitingUser[]>([]);
+
+  function refresh(): void {
+    const users = conference.getWaitingRoomUsers();
+    originWaitingRoomUsers.value = users.map((user) => ({ ...user, nickname: normalizeNickname(user) }));
+  }
+
+  return reactive({
+    originWaitingRoomUsers,
+    refresh,
+
+    /** Who is refused can't come back. */
+    decide(users: readonly WaitingUser[], isAdmitted: boolean): void {
+      conference.agreeWaitingUsers([...users], isAdmitted ? '1' : '0', ({ code }) => {
+        if (code) logger.error('the guests still wait:', code);
+        else refresh();
+      });
+    },
+
+    /** Registers what changes the list. */
+    follow(): void {
+      conference.onUserJoinWaitingRoom(refresh);
+      conference.onUserLeaveWaitingRoom(refresh);
+      conference.onWaitingRoomUserUpdate(refresh);
+    },
+  });
+}
