@@ -94,8 +94,15 @@ interface ImService {
 }
 export const IM_SERVICE = serviceKey<ImService>('IMService');
 
+/** Somebody chosen for a meeting, as one of several lists knows people. */
+export type MeetingMember = Partial<Record<'user_id' | 'mbUID' | 'frdUID', string | number>>;
+
 declare module '@/framework/common/events' {
   interface BusEvents {
+    /** Who was chosen on the page `meeting`. */
+    'send-check-member': [members: readonly MeetingMember[]];
+    /** That choice is over; `from`: who had opened the page. */
+    'close-im-meeting': [from?: string];
     /** How many invitations of friends and groups wait to be looked at. */
     'get-invite': [count: number];
     /** Several logins to the message server have failed in a row. */

@@ -31,5 +31,6 @@ export function registerPages({ registerTab, router }: Registry, store: ImsnsSto
       { path: '/myContact', name: 'MyContact', component: () => import('./people/MyContact.vue') },
     ],
   });
+  router.addRoute({ path: '/meetting', name: 'meeting', component: () => import('./people/CreatMeetting.vue') });
   registerTab('OV_Contact', '/contact', 'contact', { weight: 70, badge: () => store.unreadFrdInviteNumber });
 }
