@@ -53,10 +53,14 @@ export function createJoining({ conference, joined, closeWith, close }: Surround
   const isWaitingRoom = ref(false);
   let data: ConferenceData;
 
-  /** Without a code that the person has typed, the one that belongs to the meeting serves. */
-  function enter(typedCode?: string): void {
+  function hide(): void {
     isShowJoinConfWin.value = false;
     isWaitingRoom.value = false;
+  }
+
+  /** Without a code that the person has typed, the one that belongs to the meeting serves. */
+  function enter(typedCode?: string): void {
+    hide();
     const { confDetail, userInfo } = data;
     const { chairmanCode, participantCode, mediaType } = confDetail.conferenceSettings;
     const isHost = userInfo.userId === confDetail.chairmanId;
@@ -70,13 +74,13 @@ export function createJoining({ conference, joined, closeWith, close }: Surround
   }
 
   function leave(): void {
-    isWaitingRoom.value = false;
+    hide();
     conference.leaveConference(false, close);
   }
 
   async function onAgreeJoinConf({ agree }: { agree: boolean }): Promise<void> {
     if (agree) return enter();
-    isWaitingRoom.value = false;
+    hide();
     await showNote(i18n.t('CONFERENCE_MODULE.CONF_REMOVE_FROM_WAITING_ROOM'));
     leave();
   }
@@ -103,7 +107,9 @@ export function createJoining({ conference, joined, closeWith, close }: Surround
     isShowPwdTips,
     isWaitingRoom,
     enter,
-    /** Gives up waiting. */
+    /** There is nothing to wait for any more. */
+    hide,
+    /** The person waits no longer. */
     leave,
 
     join(given: ConferenceData): void {

@@ -66,7 +66,10 @@ export function createRoom({ conference, close, isOnline, refreshToken, introduc
     people.follow();
     waitingList.follow();
     joining.follow();
-    conference.onLeaveConf(leaving.exit);
+    conference.onLeaveConf((reason) => {
+      joining.hide();
+      leaving.exit(reason);
+    });
     conference.onStateChange((state) => {
       logger.info('connection state', state);
       if (state === CONNECTION_STATE.CLOSED) leaving.closeWith(i18n.t('CONFERENCE_MODULE.CONF_JOIN_FAIL_TIP'));

@@ -1,0 +1,70 @@
+import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { ACCOUNT, type Account } from '@/framework/common/account';
+import { injector } from '@/framework/common/injector';
+import type { ConferenceInfo } from '@/platform/media/renderer/conference';
+import { getConfList, getGlobalUserInfo } from './conferenceService';
+import { planOf, reBuildConfInfo } from './schedule';
+
+/** Answers the requests, by their names. */
+const server = vi.hoisted(() => ({}) as Record<string, (request: never) => unknown>);
+vi.mock('@/platform/media/renderer/conference', async (original) => ({
+  ...(await original<object>()),
+  Conference: new Proxy(server, {
+    get: (handlers, name: string) => (request: never, callback: (answer: unknown) => void) => {
+      const result = handlers[name]!(request);
+      callback(result ? { code: 0, result } : { code: 500, msg: '' });
+    },
+  }),
+}));
+
+beforeAll(() => {
+  const account = { getAccountInfo: () => ({ userInfo: { userId: '1', userSiteId: 7 } }), getAT: () => ({ accessToken: 'a' }) };
+  injector.register(ACCOUNT, account as unknown as Account);
+});
+beforeEach(() => {
+  for (const name in server) delete server[name];
+});
+
+const SOON = Date.now() + 60_000;
+const meeting = (conferenceId: string, more: Partial<ConferenceInfo> = {}) =>
+  ({ conferenceId, startTime: SOON, endTime: SOON + 45 * 60_000, participants: [], ...more }) as unknown as ConferenceInfo;
+
+test('a list begins with the first page that has something to show', async () => {
+  const pages: Record<string, object> = {
+    '': { conferenceList: [meeting('hidden'), meeting('over', { endTime: SOON - 120_000 })], cursor: '2' },
+    2: { conferenceList: [meeting('a'), meeting('hidden too'), meeting('b')], cursor: '3' },
+    3: { conferenceList: [meeting('hidden')] },
+  };
+  server.getConferenceList = ({ cursor = '' }: { cursor?: string }) => pages[cursor];
+  server.checkRelations = ({ conferenceIds }: { conferenceIds: string[] }) => ({
+    result: conferenceIds.map((conferenceId) => ({ conferenceId, show: !conferenceId.startsWith('hidden') })),
+  });
+  const first = await getConfList();
+  expect([first!.confList.map(({ conferenceId }) => conferenceId), first!.cursor]).toEqual([['a', 'b'], '3']);
+  expect(await getConfList('3')).toEqual({ confList: [], cursor: undefined });
+  expect(await getConfList('4')).toBeUndefined();
+});
+
+test('people of other sites are looked up a hundred at a time; who is not found keeps the place', async () => {
+  const people = (count: number, siteId: string) =>
+    Array.from({ length: count }, (_, at) => ({ userId: `${siteId}-${at}`, siteId, nickname: null, extensions: {} }));
+  const near = { userId: '1', siteId: '7', nickname: 'Lena', extensions: { username: 'Lena' } };
+  const asked: number[] = [];
+  server.queryLocalUserInfo = ({ queryUserIds }: { queryUserIds: string[] }) => {
+    asked.push(queryUserIds.length);
+    if (asked.length === 2) return undefined;
+    return { participants: queryUserIds.map((userId) => ({ userId, extensions: { username: `N${userId}` } })) };
+  };
+  const conferenceSettings = { participantCode: '5' } as ConferenceInfo['conferenceSettings'];
+  const found = await getGlobalUserInfo(meeting('a', { conferenceSettings, participants: [near, ...people(250, '5'), ...people(3, '1')] }));
+  expect(asked).toEqual([100, 100, 50, 3]);
+  expect([found.length, found.filter(({ nickname }) => nickname).length]).toEqual([254, 154]);
+  expect([found[0], found.at(-1)!.nickname]).toEqual([near, 'N1-2']);
+});
+
+test('a form that nobody has touched changes nothing', () => {
+  const settings = { topic: 'Tea', timeZone: 'GMT-03:30', mediaType: 1, joinType: '1', type: 'schedule' } as const;
+  const startTime = Date.parse('2027-10-31T01:30Z');
+  const planned = meeting('a', { startTime, endTime: startTime + 90 * 60_000, conferenceSettings: settings as never });
+  expect(planOf(reBuildConfInfo(planned))).toEqual({ ...settings, startTime, duration: 90, participants: [] });
+});
