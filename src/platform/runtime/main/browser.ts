@@ -70,6 +70,8 @@ const FLAGS: readonly (readonly [string, string?])[] = [
       'OptimizationHints',
       // Else windows share a process when there are many.
       'ProcessPerSiteUpToMainFrameThreshold',
+      // Else the pages' scripts are compiled at every start, although the browser has kept what came of it the last time.
+      'BackgroundResourceFetch',
       'NetworkTimeServiceQuerying',
       'AutofillServerCommunication',
     ].join(','),
