@@ -1,6 +1,6 @@
 import { accessSync, constants, mkdirSync } from 'node:fs';
 import { join } from 'node:path';
-import { scopedLogger, startFramework } from '@/framework/main';
+import { scopedLogger } from '@/framework/common/logger';
 import { startRuntime } from '@/platform/runtime/main';
 import { readArguments } from './arguments';
 import { environmentConfig } from './environment';
@@ -10,7 +10,7 @@ import { claimInstance } from './singleInstance';
 const BLOCKED_HOSTS = ['*.downloads.example'];
 
 // The browser opens before everything that the first window doesn't need: it takes longest, and the rest of the
-// controller loads meanwhile.
+// controller loads meanwhile. So this file imports as little as it can.
 try {
   const args = readArguments(process.argv.slice(2));
   mkdirSync(args.userData, { recursive: true, mode: 0o700 });
@@ -26,7 +26,6 @@ try {
   const headless = args.headless || !hasDisplay();
   if (headless && !args.headless) console.log('There is no display here: Orvane runs without showing its windows.');
 
-  startFramework(args.userData);
   const { localService, certWhiteList } = environmentConfig();
   const runtime = startRuntime({
     userData: args.userData,

@@ -11,6 +11,7 @@ import {
   injector,
   registerBIReporter,
   scopedLogger,
+  startFramework,
 } from '@/framework/main';
 import { startHttp } from '@/framework/main/http';
 import { localeProbe } from '@/langs/main/localeProbe';
@@ -37,6 +38,7 @@ const logger = scopedLogger('main');
 
 /** Everything after the browser has started: settings, the main window, then the handlers that serve it. */
 export async function startApplication(runtime: Runtime, args: StartArguments, instance: Instance): Promise<void> {
+  startFramework(args.userData);
   logger.info('Start Main', new Date());
   logger.info('Orvane Version：', buildVersion);
   // Nobody may be reading the output any more. Telling of that would fail in the same way, without end.

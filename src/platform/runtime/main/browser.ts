@@ -6,6 +6,9 @@ import { setTimeout as delay } from 'node:timers/promises';
 import { DevTools } from './devtools';
 import { findBrowser } from './findBrowser';
 
+/** Folder of the user data that holds what crashes leave. */
+export const CRASHES = 'crashes';
+
 /** Written before the first start: no question, bubble or bar of the browser's own. */
 const PREFERENCES = {
   credentials_enable_service: false,

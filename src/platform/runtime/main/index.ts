@@ -1,13 +1,15 @@
 import { join } from 'node:path';
-import { Browser } from './browser';
-import { BrowserRuntime, CRASHES } from './runtime';
+import { Browser, CRASHES } from './browser';
 import type { Runtime, RuntimeOptions } from './types';
 
 export * from './types';
 export { RuntimeError } from '../common/wire';
 export { findBrowser } from './findBrowser';
 
-/** Starts the browser and returns at once: the first window waits for what it needs. Fails if there is no browser. */
+/**
+ * Starts the browser, then loads what steers it. The first window waits for what it needs of the browser. Fails if there
+ * is none.
+ */
 export async function startRuntime(options: RuntimeOptions): Promise<Runtime> {
   const browser = new Browser({
     profile: join(options.userData, 'browser'),
@@ -16,12 +18,13 @@ export async function startRuntime(options: RuntimeOptions): Promise<Runtime> {
     debuggingPort: options.debuggingPort,
     switches: options.switches,
   });
-  const runtime = new BrowserRuntime(options, browser);
   try {
+    const { BrowserRuntime } = await import('./runtime');
+    const runtime = new BrowserRuntime(options, browser);
     await runtime.start();
+    return runtime;
   } catch (error) {
     await browser.quit();
     throw error;
   }
-  return runtime;
 }

@@ -6,7 +6,7 @@ import { WebSocketServer } from 'ws';
 import { Events } from '../common/events';
 import { ASK_NOW_PATH, LINE_PATH, MAX_MESSAGE, PROTOCOL, SECRET_HEADER } from '../common/wire';
 import { soundBounds } from './bounds';
-import type { Browser } from './browser';
+import { type Browser, CRASHES } from './browser';
 import { CookieJar } from './cookies';
 import { DesktopWindows } from './desktop';
 import { Downloads } from './downloads';
@@ -21,9 +21,6 @@ import { BrowserWindow, type WindowHost } from './window';
 
 /** Granted to the application's pages without a question. */
 const PERMISSIONS = ['camera', 'microphone', 'clipboard-read', 'window-management'];
-
-/** Folder of the user data that holds what crashes leave. */
-export const CRASHES = 'crashes';
 
 /** Milliseconds that the browser may take to open a window, on the slowest machine. */
 const OPENING = 60_000;
