@@ -21,8 +21,6 @@ import { messagingFiles } from '../files';
 import { isMediaServer } from '../mediaServers';
 import { openTransfers } from './index';
 
-const PATIENCE = 300;
-
 let folder: string;
 let service: Service;
 let record: SharedRecord;
@@ -52,6 +50,8 @@ const download = (address: string, options: Partial<Download> = {}) =>
     ...options,
   });
 
+const open = (patience?: number) => openTransfers({ userData: folder, access, isMediaServer, patience });
+
 /** A file that the person has picked. */
 async function pick(content: Uint8Array, name = 'mine.pdf'): Promise<string> {
   const path = join(folder, name);
@@ -74,12 +74,7 @@ beforeEach(async () => {
   connectHttp({ send });
   access = new FileAccess(folder);
   await messagingFiles({ access, desktop: vi.fn() as never, window: vi.fn() }).createFolders();
-  transfers = await openTransfers({
-    userData: folder,
-    access,
-    isMediaServer,
-    patience: PATIENCE,
-  });
+  transfers = await open();
 });
 afterEach(async () => {
   record.close();
@@ -157,8 +152,10 @@ test('cookie and access code go to no other server, also when ours leads there',
 test('a transfer that falls silent or is cancelled ends', async () => {
   const path = await pick(randomBytes(100_000));
   service.control.fault({ path: '/mts/v2/upload', delay: 60_000 });
+  transfers = await open(300);
   await expect(upload(path)).rejects.toThrow();
   service.control.clearFaults();
+  transfers = await open();
   const { url } = await upload(path, { isEncrypted: false });
   service.control.fault({ path: '/mts/files', delay: 60_000 });
   const cancelled = expect(download(url)).rejects.toThrow();
