@@ -43,6 +43,13 @@ test('a message is copied, taken back on both sides, and deleted on one', async 
   await until(async () => expect((await tips(omar)).at(-1)).toBe('Lena Brook recalled a message'));
   expect(await read(omar)).toEqual(['first', 'second']);
 
+  // Who has marked a word wants that word.
+  await (await omar.main.waitForSelector('::-p-text(first)'))!.click({ count: 2 });
+  await (await omar.main.waitForSelector('::-p-text(first)'))!.click({ button: 'right' });
+  await until(async () => expect(await menu(omar)).toEqual(['Copy']));
+  await omar.click('menuitem', 'Copy');
+  await until(async () => expect(await omar.main.evaluate(() => navigator.clipboard.readText())).toBe('first'));
+
   await openMenu(omar);
   await omar.main.keyboard.press('Enter');
   await until(async () => expect(await omar.main.evaluate(() => navigator.clipboard.readText())).toBe('second'));

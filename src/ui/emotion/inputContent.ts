@@ -33,8 +33,40 @@ export function wireText(content: Node): string {
   return text;
 }
 
+/** A mention in the box: its text, and in this attribute the id of who is mentioned. */
+const MENTION = 'data-at-embedded';
+
+/** The ids of those whom the box mentions. */
+export const mentionedIn = (box: Element): string[] =>
+  Array.from(box.querySelectorAll(`[${MENTION}]`), (mention) => mention.getAttribute(MENTION)!);
+
+/** Somebody in the box, who is written and deleted as a whole. */
+export function mentionMarkup(id: string, text: string): string {
+  const mention = document.createElement('span');
+  mention.setAttribute(MENTION, id);
+  mention.contentEditable = 'false';
+  mention.textContent = text;
+  return mention.outerHTML;
+}
+
 /** Copied or stored markup, read without ever being part of the page. */
-export const wireTextOf = (markup: string): string => wireText(new DOMParser().parseFromString(markup, 'text/html').body);
+export const wireTextOf = (markup: string): string => wireText(parse(markup));
+
+const parse = (markup: string): HTMLElement => new DOMParser().parseFromString(markup, 'text/html').body;
+
+/** Stands for a mention while the text around it is read. */
+const MARK = '\ufffc';
+
+/** What was written in the box before, as the box shows it: text, emoji and mentions. */
+export function restoredMarkup(stored: string): string {
+  const content = parse(stored.replaceAll(MARK, ''));
+  const mentions = Array.from(content.querySelectorAll(`[${MENTION}]`), (mention) => {
+    const markup = mentionMarkup(mention.getAttribute(MENTION)!, mention.textContent);
+    mention.replaceWith(MARK);
+    return markup;
+  });
+  return boxMarkup(wireText(content)).replaceAll(MARK, () => mentions.shift() ?? '');
+}
 
 /** The markup that shows a text in the box: nothing but text and emoji. */
 export function boxMarkup(text: string): string {
