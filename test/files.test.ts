@@ -3,10 +3,10 @@ import { mkdir, mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promis
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { ElementHandle } from 'puppeteer-core';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, test } from 'vitest';
 import type { PickKind } from '@/im/renderer/transfers/picking';
+import { openChat, startWith, until } from './support/chat';
 import type { Client } from './support/client';
-import { enter } from './support/signIn';
 import { World } from './support/world';
 
 const world = new World();
@@ -18,21 +18,7 @@ beforeEach(async () => {
 });
 afterEach(() => rm(folder, { recursive: true }));
 
-const until = <T>(check: () => Promise<T>) => vi.waitFor(check, { timeout: 30_000, interval: 50 });
-
-async function startWith(account: string): Promise<Client> {
-  const client = await world.start(undefined, { env: { HOME: join(folder, 'home') } });
-  await enter(client, account);
-  await client.see('heading', 'Messages');
-  return client;
-}
-
-async function openChat(client: Client, name: string): Promise<void> {
-  await client.see('heading', 'Messages');
-  await (await client.see('button', 'Contacts')).press('Enter');
-  await (await client.see('button', name)).press('Enter');
-  await client.see('log', name);
-}
+const start = (account: string) => startWith(world, account, { env: { HOME: join(folder, 'home') } });
 
 async function file(name: string, content: Uint8Array): Promise<string> {
   const path = join(folder, name);
@@ -50,7 +36,7 @@ const files = ({ main }: Client) =>
   main.$$eval('[role="log"] .file-message', (all) => all.map((each) => (each as HTMLElement).innerText.replace(/\s*\n\s*/g, ' ')));
 
 test('files go out one after the other; the other one opens one and saves one', async () => {
-  const [lena, omar] = await Promise.all([startWith('lena'), startWith('omar')]);
+  const [lena, omar] = await Promise.all([start('lena'), start('omar')]);
   await openChat(lena, 'Omar Fields');
   await openChat(omar, 'Lena Brook');
   const contents = [randomBytes(1_100_000), randomBytes(300_000)];
@@ -93,7 +79,7 @@ const pictures = ({ main }: Client) =>
   );
 
 test('photos are seen at once, and large in a window of their own', async () => {
-  const [lena, omar] = await Promise.all([startWith('lena'), startWith('omar')]);
+  const [lena, omar] = await Promise.all([start('lena'), start('omar')]);
   await openChat(lena, 'Omar Fields');
   await openChat(omar, 'Lena Brook');
   const paths = [
@@ -114,7 +100,7 @@ test('photos are seen at once, and large in a window of their own', async () => 
 });
 
 test('a transfer that breaks off says so, leaves nothing, and can be tried again after a restart', async () => {
-  const [lena, omar] = await Promise.all([startWith('lena'), startWith('omar')]);
+  const [lena, omar] = await Promise.all([start('lena'), start('omar')]);
   await openChat(lena, 'Omar Fields');
   await openChat(omar, 'Lena Brook');
   const content = randomBytes(2_000_000);
@@ -134,6 +120,7 @@ test('a transfer that breaks off says so, leaves nothing, and can be tried again
   await Promise.all([lena.kill(), omar.kill()]);
   world.service.control.clearFaults();
   const [lenaAgain, omarAgain] = await Promise.all([world.start(lena), world.start(omar)]);
+  await Promise.all([lenaAgain, omarAgain].map((client) => client.see('heading', 'Messages')));
   await openChat(lenaAgain, 'Omar Fields');
   await openChat(omarAgain, 'Lena Brook');
   await until(async () => expect((await files(lenaAgain)).at(-1)).toBe('last.pdf 1.91MB Unable to send RETRY'));
@@ -147,7 +134,7 @@ test('a transfer that breaks off says so, leaves nothing, and can be tried again
 });
 
 test('a photo that could not be fetched comes with a click; one that has expired says so', async () => {
-  const [lena, omar] = await Promise.all([startWith('lena'), startWith('omar')]);
+  const [lena, omar] = await Promise.all([start('lena'), start('omar')]);
   await openChat(lena, 'Omar Fields');
   await openChat(omar, 'Lena Brook');
   world.service.control.fault({ path: '/mts/files', refuse: true, times: 2 });

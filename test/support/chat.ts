@@ -1,13 +1,13 @@
 import { expect, vi } from 'vitest';
-import type { Client } from './client';
+import type { Client, ClientOptions } from './client';
 import { enter } from './signIn';
 import type { World } from './world';
 
 export const until = <T>(check: () => Promise<T>) => vi.waitFor(check, { timeout: 30_000, interval: 50 });
 
 /** A client in which somebody has just signed in. */
-export async function startWith(world: World, account: string): Promise<Client> {
-  const client = await world.start();
+export async function startWith(world: World, account: string, options?: ClientOptions): Promise<Client> {
+  const client = await world.start(undefined, options);
   await enter(client, account);
   await client.see('heading', 'Messages');
   return client;
