@@ -1,4 +1,5 @@
-import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { existsSync, mkdtempSync, readFileSync } from 'node:fs';
+import { rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
@@ -49,7 +50,7 @@ afterEach(async () => {
   await end();
   vi.unstubAllGlobals();
   // The installation's key may still be on its way into the folder.
-  rmSync(userData, { recursive: true, maxRetries: 5 });
+  await rm(userData, { recursive: true, maxRetries: 5 });
 });
 
 interface Counter {

@@ -1,4 +1,5 @@
-import { mkdirSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, readdirSync, writeFileSync } from 'node:fs';
+import { rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest';
@@ -37,7 +38,7 @@ beforeEach(() => {
 afterAll(async () => {
   await service.close();
   await flush();
-  rmSync(userData, { recursive: true, maxRetries: 5 });
+  await rm(userData, { recursive: true, maxRetries: 5 });
 });
 
 it('sends the logs and leaves nothing behind', async () => {

@@ -1,6 +1,7 @@
 import { createHash } from 'node:crypto';
 import { once } from 'node:events';
 import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { rm } from 'node:fs/promises';
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
@@ -59,7 +60,7 @@ describe('the updater', () => {
     server.closeAllConnections();
     server.close();
     await flush();
-    rmSync(userData, { recursive: true, maxRetries: 5 });
+    await rm(userData, { recursive: true, maxRetries: 5 });
   });
 
   beforeEach(async () => {
