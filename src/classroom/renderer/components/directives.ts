@@ -44,3 +44,11 @@ export const vImgValidate: Directive<HTMLImageElement, string | undefined> = {
   mounted: choosePicture,
   updated: choosePicture,
 };
+
+/** On the next page of a dialog: whoever works without a mouse goes on there. */
+export const vNextPage: Directive<HTMLElement> = {
+  mounted(page) {
+    page.tabIndex = -1;
+    page.focus({ preventScroll: true });
+  },
+};
