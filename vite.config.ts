@@ -17,7 +17,14 @@ const path = (relative: string) => fileURLToPath(new URL(relative, import.meta.u
 const codeSplitting = {
   groups: [
     { name: 'start', tags: ['$initial' as const], priority: 3 },
-    { name: 'kit', test: /node_modules.(@?vue|pinia|@?element-plus)(?!.*locale.lang)/, minShareCount: 2, priority: 2 },
+    {
+      name: 'kit',
+      test: /node_modules.(@?vue|pinia|@?element-plus(?!.(es.components.|theme-chalk.el-)(date|time)-))(?!.*locale.lang)/,
+      minShareCount: 2,
+      priority: 2,
+    },
+    // The rest of the kit: large, and for a few dialogs only.
+    { name: 'pickers', test: /node_modules.(dayjs|element-plus)(?!.*locale.lang)/, minShareCount: 2, priority: 1 },
     { name: 'shell', test: /src.((common|framework|langs|platform|renderer).*|ui.\w+\.)(ts|vue)$/, minShareCount: 2 },
   ],
 };

@@ -1,6 +1,6 @@
 import { writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import type { ElementHandle } from 'puppeteer-core';
+import type { ElementHandle, Target } from 'puppeteer-core';
 import { expect, test, vi } from 'vitest';
 import { CLASSROOM_MAIN_EVENTS, DESK_EVENTS } from '@/classroom/common/messages';
 import type { Client } from './support/client';
@@ -24,10 +24,11 @@ async function openDesk(account: string, name: string): Promise<Client> {
   return client;
 }
 
-/** To the empty list of courses, and from there to the gate. */
+/** Through the gate. */
 async function wantCourse(client: Client): Promise<void> {
-  await client.click('button', 'Online classroom');
-  await client.click('link', 'Create course');
+  await client.click('button', 'Create course');
+  await client.click('menuitem', 'Create course');
+  await client.main.waitForSelector('[role=menuitem]', { hidden: true });
 }
 
 const agree = async (client: Client) => (await says(client, 'I have read and agree to the above agreement'))!.click();
@@ -57,9 +58,10 @@ test('the next two lessons of today show, and one opens at a time, also after a 
   await noLesson(mei);
 
   // The page never gets as far as saying that it loads.
-  mei.browser.once('targetcreated', async (target) => void (await target.createCDPSession()).send('Page.crash').catch(() => undefined));
+  const crash = async (page: Target) => (await page.createCDPSession()).send('Page.crash');
+  mei.browser.once('targetcreated', (page) => void crash(page).catch(() => undefined));
   await start.click();
-  await vi.waitFor(() => expect(mei.log).toContain('has failed'), 10_000);
+  await vi.waitFor(() => expect(mei.log).toContain('StudentHome has failed'), 10_000);
   await noLesson(mei);
   await start.click();
   await vi.waitFor(() => expect(lessonWindows(mei)).toHaveLength(1), 10_000);
@@ -67,6 +69,7 @@ test('the next two lessons of today show, and one opens at a time, also after a 
 
 test('a trial begins with the agreement, waits for the network, and can become the full certification', async () => {
   const mei = await openDesk('mei', 'Mei Rivers');
+  await mei.click('button', 'Online classroom');
   await wantCourse(mei);
   await mei.click('button', 'START TRIAL (14 DAYS)');
   await agree(mei);
@@ -76,7 +79,9 @@ test('a trial begins with the agreement, waits for the network, and can become t
   await startAgain();
   await mei.click('button', 'OK');
   await says(mei, 'Online classroom trial started. Enjoy teaching!');
-  await mei.main.waitForSelector('aria/Create course', { hidden: true });
+  // And goes on with what they wanted.
+  await mei.see('heading', 'Create course');
+  await mei.click('button', 'CANCEL');
 
   // The lesson asks while the person is at the desk's first page.
   await mei.click('link', 'Desk');
@@ -95,6 +100,7 @@ test('the full certification takes real pictures, and a review', async () => {
     return path;
   };
   const photo = await file('photo.png', '\x89PNG photo');
+  await omar.click('button', 'Online classroom');
   await wantCourse(omar);
   await omar.click('button', 'GO');
   await agree(omar);
@@ -120,7 +126,7 @@ test('the full certification takes real pictures, and a review', async () => {
 
   const { classroom, accounts } = world.service.control;
   const page = async (heading: string) => {
-    await omar.click('link', 'Create course');
+    await wantCourse(omar);
     await omar.see('heading', heading);
     await omar.click('button', 'Close this dialog');
   };
@@ -133,12 +139,12 @@ test('the full certification takes real pictures, and a review', async () => {
 
   accounts.setAgeGroup('omar', 1);
   classroom.setTutor('omar', { approveStatus: -1, enableStatus: 0 });
-  await omar.click('link', 'Create course');
+  await wantCourse(omar);
   await omar.click('button', 'START TRIAL (14 DAYS)');
   await says(omar, 'Online classroom trial unavailable when using a Child account.');
   await omar.click('button', 'Close this dialog');
 
   classroom.decideApplication('omar');
-  await omar.click('link', 'Create course');
-  await omar.main.waitForSelector('aria/Create course', { hidden: true });
+  await wantCourse(omar);
+  await omar.see('heading', 'Create course');
 });

@@ -102,15 +102,14 @@ export const applicationOperations: Operations = {
   },
 
   [`POST ${AGREEMENT}/signStatus`](call) {
-    if (!call.list('agreements').includes(TUTOR_AGREEMENT) || !needsOf(call).needSignAgreement) return { areementToSign: [] };
+    if (!call.list('agreements').some((type) => Number(type) === TUTOR_AGREEMENT) || !needsOf(call).needSignAgreement) return { areementToSign: [] };
     const { language } = call;
     const url = `${call.context.addresses.WEB}/agreement/tutor?language=${language}`;
     return { areementToSign: [{ ...agreementOf(call), language, url }] };
   },
 
   [`POST ${AGREEMENT}/sign`](call) {
-    const signed = call.list('areementToSign') as (Partial<AgreementKey> | null)[];
-    if (!signed.some((item) => item?.agrType === TUTOR_AGREEMENT)) throw refusal('Nothing is signed');
+    if (!call.list('areementToSign').some(({ agrType }) => agrType === TUTOR_AGREEMENT)) throw refusal('Nothing is signed');
     call.context.record.agreements.sign(call.userId, agreementOf(call), call.language);
     return { rtnCode: RESULT_CODE.OK };
   },

@@ -6,16 +6,31 @@ import type { Account } from '../record';
 import { Refusal } from '../refusal';
 import type { Course, Lesson, School } from './school';
 
+/** What somebody has sent: anything may stand there. */
+export type Fields = Readonly<Record<string, unknown>>;
+
 /** Answers one request with the members of its reply beside `result`. */
 export type Operation = (call: Call) => object | Promise<object>;
 
 /** Operations by method and path, such as "GET /live/rooms/:id". */
 export type Operations = Record<`${'GET' | 'POST' | 'PUT' | 'DELETE'} /${string}`, Operation>;
 
+/** Empty when the field is missing. */
+export function textIn(fields: Fields, name: string): string {
+  const value = fields[name] ?? '';
+  return typeof value === 'object' ? '' : String(value);
+}
+
+/** The records in a field; empty when it holds none. */
+export function listIn(fields: Fields, name: string): Fields[] {
+  const value = fields[name];
+  return Array.isArray(value) ? value.map((each) => Object(each) as Fields) : [];
+}
+
 /** One request of a signed-in user. */
 export class Call {
   /** Those of body, query and path; the path counts most. */
-  readonly #fields: Record<string, unknown>;
+  readonly fields: Fields;
 
   constructor(
     readonly context: ServiceContext,
@@ -25,7 +40,7 @@ export class Call {
   ) {
     const { body, query, params } = request;
     const given = body instanceof FormData ? Object.fromEntries(body) : Object(body);
-    this.#fields = { ...given, ...Object(query), ...Object(params) };
+    this.fields = { ...given, ...Object(query), ...Object(params) };
   }
 
   get account(): Account {
@@ -37,16 +52,12 @@ export class Call {
     return pageLanguage(this.request.headers['x-qx-language']);
   }
 
-  /** Empty when the field is missing. */
   text(name: string): string {
-    const value = this.#fields[name] ?? '';
-    return typeof value === 'object' ? '' : String(value);
+    return textIn(this.fields, name);
   }
 
-  /** Empty when the field holds none. */
-  list(name: string): unknown[] {
-    const value = this.#fields[name];
-    return Array.isArray(value) ? value : [];
+  list(name: string): Fields[] {
+    return listIn(this.fields, name);
   }
 
   /** Every file that the form holds under the name. */

@@ -4,7 +4,10 @@ import chalkboard from '@phosphor-icons/core/assets/duotone/chalkboard-teacher-d
 import camera from '@phosphor-icons/core/assets/duotone/video-camera-duotone.svg?raw';
 import type { ServiceAddresses } from '../addresses';
 import type { Method } from '../clientApi/call';
+import { RESULT } from '../clientApi/codes';
+import { hasRefusedWords } from '../clientApi/nickname';
 import { pageLanguage, type PageLanguage } from '../pages/page';
+import { Refusal } from '../refusal';
 import { describeCourse, describeLesson } from './describe';
 import { EARLY_ENTRY } from './operations';
 import type { School } from './school';
@@ -62,6 +65,12 @@ function lessonsOf(school: School, userId: string, language: PageLanguage) {
 /** What the client API knows of the desk. */
 export function deskMethods(school: School): Record<string, Method> {
   return {
+    /** Whether a name may be used; the same as the classroom's server asks itself. */
+    'client.textValidate'(call) {
+      if (hasRefusedWords(call.text('text'))) throw new Refusal(RESULT.refusedWords, 'The text has refused words');
+      return {};
+    },
+
     'client.getTabDetail'(call) {
       const { id } = call.account();
       if (call.text('uri') !== 'Fennick_tab_myDesk') return { layoutData: [] };

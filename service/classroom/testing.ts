@@ -15,11 +15,12 @@ export async function classroomPerson(address: string, name: string, isNew = fal
   const get = <Reply = object>(path: string) => answer<Reply>(send(path));
   const { csrfToken } = await answer<{ csrfToken: string }>(send(CSRF_TOKEN, { method: 'POST' }));
 
-  function post<Reply = object>(path: string, body: FormData | object = {}) {
+  function change<Reply = object>(method: 'POST' | 'PUT' | 'DELETE', path: string, body: FormData | object = {}) {
     const isForm = body instanceof FormData;
     const headers = { 'x-qx-csrftoken': csrfToken, ...(!isForm && { 'content-type': 'application/json' }) };
-    return answer<Reply>(send(path, { method: 'POST', headers, body: isForm ? body : JSON.stringify(body) }));
+    return answer<Reply>(send(path, { method, headers, body: isForm ? body : JSON.stringify(body) }));
   }
+  const post = <Reply = object>(path: string, body?: FormData | object) => change<Reply>('POST', path, body);
 
   async function desk() {
     const uri = 'Fennick_tab_myDesk';
@@ -27,5 +28,5 @@ export async function classroomPerson(address: string, name: string, isNew = fal
     return layoutData as { layoutName: string; layoutId: number; dataList: { list: Record<string, unknown>[] }[] }[];
   }
 
-  return { send, get, post, desk };
+  return { send, get, post, change, desk };
 }

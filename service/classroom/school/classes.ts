@@ -9,6 +9,12 @@ export interface SchoolClass {
   name: string;
 }
 
+/** A class as one of its people has it. */
+export interface OwnClass extends SchoolClass {
+  isCreator: boolean;
+  memberCount: number;
+}
+
 const TEAM_TAGS = 5;
 
 export class Classes {
@@ -26,6 +32,30 @@ export class Classes {
         `SELECT class.id, group_id AS groupId, name FROM class JOIN team ON team.id = group_id WHERE class.id = ?`,
       )
       .get(id);
+  }
+
+  /** Those that the user is in, newest first. */
+  of(userId: string): OwnClass[] {
+    const rows = this.#database
+      .prepare<{ userId: string }, SchoolClass & { isCreator: number; memberCount: number }>(
+        `SELECT class.id, class.group_id AS groupId, name, manager_id = @userId AS isCreator,
+           (SELECT COUNT(*) FROM member AS each WHERE each.group_id = class.group_id AND gone = 0) AS memberCount
+         FROM class JOIN team ON team.id = class.group_id JOIN member ON member.group_id = class.group_id
+         WHERE user_id = @userId AND gone = 0 AND dismissed = 0 ORDER BY class.rowid DESC`,
+      )
+      .all({ userId });
+    return rows.map((row) => ({ ...row, isCreator: row.isCreator === 1 }));
+  }
+
+  /** Everybody but the one who made it. */
+  studentIds(id: string): string[] {
+    return this.#database
+      .prepare<[string], string>(
+        `SELECT user_id FROM class JOIN team ON team.id = class.group_id JOIN member ON member.group_id = class.group_id
+         WHERE class.id = ? AND gone = 0 AND user_id <> manager_id ORDER BY entry`,
+      )
+      .pluck()
+      .all(id);
   }
 
   /** With its chat group, whose manager is the class's creator. */

@@ -34,16 +34,28 @@ export class Courses {
     return this.#database.prepare<[string], Course>(`SELECT ${COLUMNS} FROM course WHERE id = ?`).get(id);
   }
 
-  /** Those that the user teaches or attends; open ones once they have been in a lesson. */
+  /** Those that the user teaches or attends, newest first; open ones once they have been in a lesson. */
   of(userId: string): Course[] {
     return this.#database
       .prepare<{ userId: string }, Course>(
         `SELECT ${COLUMNS} FROM course WHERE creator_id = @userId
          OR class_id IN (SELECT class.id FROM class JOIN member USING (group_id) WHERE user_id = @userId AND gone = 0)
          OR class_id IS NULL AND id IN
-           (SELECT course_id FROM lesson JOIN attendance ON lesson_id = lesson.id WHERE user_id = @userId)`,
+           (SELECT course_id FROM lesson JOIN attendance ON lesson_id = lesson.id WHERE user_id = @userId)
+         ORDER BY rowid DESC`,
       )
       .all({ userId });
+  }
+
+  /** An open course by its number. */
+  find(displayId: string): Course | undefined {
+    return this.#database
+      .prepare<[string], Course>(`SELECT ${COLUMNS} FROM course WHERE display_id = ? AND class_id IS NULL`)
+      .get(displayId);
+  }
+
+  countOf(creatorId: string): number {
+    return this.#database.prepare<[string], number>('SELECT COUNT(*) FROM course WHERE creator_id = ?').pluck().get(creatorId)!;
   }
 
   /** The one that is there from the first start on, unless its tutor has deleted it. */
@@ -60,6 +72,15 @@ export class Courses {
       )
       .run({ ...created, readyMade: Number(isReadyMade) });
     return created;
+  }
+
+  change(id: string, { name, classId, lastDay }: Pick<Course, 'name' | 'classId' | 'lastDay'>): void {
+    this.#database.prepare('UPDATE course SET name = ?, class_id = ?, last_day = ? WHERE id = ?').run(name, classId, lastDay, id);
+  }
+
+  /** With its lessons. */
+  remove(id: string): void {
+    this.#database.prepare('DELETE FROM course WHERE id = ?').run(id);
   }
 
   /** Whether the user may know of the course and attend it. */

@@ -74,6 +74,16 @@ export class Lessons {
     this.#database.prepare('REPLACE INTO lesson_live (lesson_id, status) VALUES (?, ?)').run(id, status);
   }
 
+  change(id: string, { name, startTime, endTime, isRecorded }: Omit<NewLesson, 'courseId'>): void {
+    this.#database
+      .prepare('UPDATE lesson SET name = ?, start_time = ?, end_time = ?, is_recorded = ? WHERE id = ?')
+      .run(name, startTime, endTime, Number(isRecorded), id);
+  }
+
+  remove(id: string): void {
+    this.#database.prepare('DELETE FROM lesson WHERE id = ?').run(id);
+  }
+
   attend(id: string, userId: string): void {
     this.#database.prepare('INSERT OR IGNORE INTO attendance (lesson_id, user_id) VALUES (?, ?)').run(id, userId);
   }

@@ -23,6 +23,15 @@ export const RESULT_CODE = {
   LESSON_FULL: 1076105990,
   /** Whoever wants to teach must complete their application first. */
   NOT_APPROVED: 1076166408,
+  /** The person may not teach any more, or not yet. */
+  TUTOR_INACTIVE: 1076166405,
+  /** There are as many of these as there may be: courses, lessons of one, drafts. */
+  LIMIT_REACHED: 1076101121,
+  /** The draft has more lessons than a course may have. */
+  TOO_MANY_LESSONS: 1076101379,
+  NAME_REFUSED: 1076105728,
+  /** One of the course's lessons is going on. */
+  COURSE_LIVE: 1076105730,
 } as const;
 
 /** The agreement that tutors sign, by its number. */

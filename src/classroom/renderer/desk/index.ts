@@ -21,7 +21,14 @@ export function installDesk({ eventBus, registerTab, router }: Registry): void {
         path: 'classroom',
         component: () => import('./home/ClassroomHome.vue'),
         redirect: ({ query }) => ({ path: `${HOME}/course`, query }),
-        children: [{ path: 'course', component: () => import('./courses/CourseManagement.vue') }],
+        children: [
+          {
+            path: 'course',
+            component: () => import('./courses/CourseManagement.vue'),
+            children: [{ path: 'courseInfo/:id', component: () => import('./courses/CourseInfo.vue') }],
+          },
+          { path: 'chapter/:id', meta: { hideNav: true }, component: () => import('./lessons/ChapterInfo.vue') },
+        ],
       },
     ],
   });

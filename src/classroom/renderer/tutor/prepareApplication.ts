@@ -9,7 +9,7 @@ import { classroomEventBus, type ClassroomEvents } from '../server/eventBus';
 import { classroomReporter } from '../server/reports';
 import { useClassroomStore } from '../server/store';
 import type { SettleInPage } from './gate';
-import { tellFailure } from './tell';
+import { tellFailure } from '../components/tell';
 
 type TeacherType = ValueOf<typeof TeacherType>;
 

@@ -12,8 +12,13 @@ export function bottomMessage(message: string, duration = 3000): void {
   ElMessage({ message, type: 'error', duration, placement: 'bottom', offset: ABOVE_EDGE });
 }
 
-/** A step has ended without success: no answer came, or the service has refused. */
+/** Tells that something has failed, by the key of the text. */
+export const tellError = (text: string) => toast(i18n.t(text), 'error');
+
+export const tellOffline = () => tellError('KVT_Liveportal_WinOfflineRetryDesc');
+
+/** An application's step has ended without success: no answer came, or the service has refused. */
 export function tellFailure(answer: unknown): void {
-  const text = answer ? 'KVT_Liveportal_Application_QueryAdmissionFailed' : 'KVT_Liveportal_WinOfflineRetryDesc';
-  toast(i18n.t(text), 'error');
+  if (answer) tellError('KVT_Liveportal_Application_QueryAdmissionFailed');
+  else tellOffline();
 }

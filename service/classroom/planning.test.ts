@@ -1,0 +1,73 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { RESULT_CODE, type SectionInfo, type SeriesInfo } from '@/classroom/common/records';
+import { startService, type Service } from '../index';
+import { classroomPerson } from './testing';
+
+const SCHOOL = '/edu/edge/ecocs/v1';
+const HOUR = 60 * 60_000;
+const { NAME_REFUSED, NOT_ALLOWED, TUTOR_INACTIVE, COURSE_GONE } = RESULT_CODE;
+
+type Person = Awaited<ReturnType<typeof classroomPerson>>;
+
+let service: Service;
+beforeEach(async () => void (service = await startService({ port: 0 })));
+afterEach(() => service.close());
+
+const open = (name: string, isNew?: boolean) => classroomPerson(service.address, name, isNew);
+const day = (days: number) => new Date(new Date().setHours(24 * days, 0, 0, 0)).toISOString();
+const inHours = (hours: number) => new Date(Date.now() + hours * HOUR).toISOString();
+
+async function listed({ get }: Person, query = ''): Promise<string[]> {
+  const { data } = await get<{ data: SeriesInfo[] }>(`${SCHOOL}/seriesList?pageIndex=0&${query}`);
+  return data.map(({ name }) => name).filter((name) => name !== 'Drawing');
+}
+
+test('a tutor plans a course for the class, which its people find, and others an open one by its number', async () => {
+  const [lena, mei, nora] = [await open('lena'), await open('mei'), await open('nora', true)];
+  const { classItems } = await lena.get<{ classItems: { classId: string; role: string }[] }>(`${SCHOOL}/class`);
+  expect(classItems).toMatchObject([{ className: 'Drawing class', totalMemberCount: 3, role: 'creator' }]);
+
+  const audienceClassList = [{ classId: classItems[0]!.classId }];
+  const physics = { name: 'Physics', type: 1, endTime: day(7), audienceClassList };
+  const { data: course } = await lena.post<{ data: SeriesInfo }>(`${SCHOOL}/series`, physics);
+  const { data: chess } = await lena.post<{ data: SeriesInfo }>(`${SCHOOL}/series`, { name: 'Chess', type: 2, endTime: day(7) });
+  expect(await listed(lena)).toEqual(['Chess', 'Physics']);
+  expect([await listed(mei), await listed(nora)]).toEqual([['Physics'], []]);
+  const byNumber = (number: string) => nora.get<{ data?: SeriesInfo }>(`${SCHOOL}/series/by_display/${number}`);
+  expect((await byNumber(chess.displayId)).data).toMatchObject({ name: 'Chess', role: 'student' });
+  expect((await byNumber(course.displayId)).result.resultCode).toBe(COURSE_GONE);
+
+  const lesson = { seriesId: course.id, name: 'Light', startTime: inHours(1), endTime: inHours(2), recordPlayback: true };
+  const { data: light } = await lena.post<{ data: SectionInfo }>(`${SCHOOL}/section`, lesson);
+  expect(light).toMatchObject({ name: 'Light', seriesName: 'Physics', status: 1, recordPlayback: true });
+  const { data: moved } = await lena.change<{ data: SectionInfo }>('PUT', `${SCHOOL}/section/${light.id}`, { ...lesson, startTime: inHours(1.5) });
+  expect(moved).toMatchObject({ id: light.id, liveroomId: light.liveroomId });
+  expect(Date.parse(moved.startTime)).toBeGreaterThan(Date.parse(light.startTime));
+  expect([await listed(lena, 'query=phys'), await listed(lena, `query=${chess.displayId}`)]).toEqual([['Physics'], ['Chess']]);
+
+  expect((await mei.change('DELETE', `${SCHOOL}/series/${course.id}`)).result.resultCode).toBe(NOT_ALLOWED);
+  expect((await lena.change('DELETE', `${SCHOOL}/series/${course.id}`)).result.resultCode).toBe(0);
+  expect((await mei.get(`${SCHOOL}/section/${light.id}`)).result.resultCode).toBe(COURSE_GONE);
+});
+
+test('what does not fit is refused', async () => {
+  const [lena, mei] = [await open('lena'), await open('mei')];
+  const open2 = { name: 'Chess', type: 2, endTime: day(1) };
+  const { data: course } = await lena.post<{ data: SeriesInfo }>(`${SCHOOL}/series`, open2);
+  const lesson = { seriesId: course.id, name: 'Pawns', startTime: inHours(1), endTime: inHours(2) };
+  const strangeClass = service.control.classroom.addCourse('omar', ['lena']).classId!;
+  for (const [person, path, body, code] of [
+    [mei, 'series', open2, TUTOR_INACTIVE],
+    [lena, 'series', { ...open2, name: 'Official news' }, NAME_REFUSED],
+    [lena, 'series', { ...open2, name: '  ' }, NAME_REFUSED],
+    [lena, 'series', { ...open2, endTime: day(-1) }, NOT_ALLOWED],
+    [lena, 'series', { ...open2, type: 1, audienceClassList: [{ classId: strangeClass }] }, NOT_ALLOWED],
+    [lena, 'section', { ...lesson, endTime: lesson.startTime }, NOT_ALLOWED],
+    [lena, 'section', { ...lesson, startTime: inHours(-1) }, NOT_ALLOWED],
+    [lena, 'section', { ...lesson, startTime: day(2), endTime: day(2.1) }, NOT_ALLOWED],
+    [lena, 'section', { ...lesson, startTime: 'soon' }, NOT_ALLOWED],
+    [lena, 'section', lesson, 0],
+  ] as const) {
+    expect((await person.post(`${SCHOOL}/${path}`, body)).result.resultCode, JSON.stringify(body)).toBe(code);
+  }
+});

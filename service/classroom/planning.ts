@@ -1,0 +1,126 @@
+import { LESSON_STATUS, RESULT_CODE } from '@/classroom/common/records';
+import { Refusal } from '../refusal';
+import type { Call, Operations } from './call';
+import { describeCourse, describeLesson } from './describe';
+import { coursePlan, isWithin, lessonPlan } from './plans';
+import { statusOf, type Course, type Lesson, type School } from './school';
+
+const SCHOOL = '/edu/edge/ecocs/v1';
+export const MOST_COURSES = 100;
+export const MOST_LESSONS = 100;
+const PAGE_SIZE = 20;
+
+/** `showStatus` of a list of courses. */
+const SHOWN = { OTHERS: 1, TODAY: 2, OVER: 3 };
+
+export function mustBeTutor({ school, userId }: Call): void {
+  const { approveStatus, enableStatus } = school.tutors.get(userId);
+  if (approveStatus !== 1 || enableStatus !== 1) throw new Refusal(RESULT_CODE.TUTOR_INACTIVE, 'This user may not teach');
+}
+
+/** Only who made a course changes it. */
+function own(call: Call, courseId: string): Course {
+  const course = call.course(courseId);
+  if (course.creatorId !== call.userId) throw new Refusal(RESULT_CODE.NOT_ALLOWED, 'Somebody else teaches this course');
+  return course;
+}
+
+const isLive = (lesson: Lesson) => statusOf(lesson) === LESSON_STATUS.IN_PROGRESS;
+
+function shownAs(school: School, course: Course, userId: string): number {
+  if (describeCourse(school, course, userId).status === LESSON_STATUS.ENDED) return SHOWN.OVER;
+  const today = new Date().toDateString();
+  const isToday = school.lessons.of(course.id).some(({ startTime }) => new Date(startTime).toDateString() === today);
+  return isToday ? SHOWN.TODAY : SHOWN.OTHERS;
+}
+
+const lessonAnswer = ({ school }: Call, course: Course, id: string) => ({
+  data: describeLesson(school, course, school.lessons.get(id)!),
+});
+
+/** Courses and lessons as their tutors plan them. */
+export const planningOperations: Operations = {
+  [`GET ${SCHOOL}/class`]: ({ school, userId }) => ({
+    classItems: school.classes.of(userId).map(({ id, name, groupId, memberCount, isCreator }) => ({
+      classId: id,
+      className: name,
+      groupId,
+      totalMemberCount: memberCount,
+      role: isCreator ? 'creator' : 'student',
+    })),
+  }),
+
+  [`GET ${SCHOOL}/seriesList`](call) {
+    const { school, userId } = call;
+    const [query, classId, status] = [call.text('query').trim(), call.text('classId'), Number(call.text('showStatus'))];
+    const found = school.courses
+      .of(userId)
+      .filter((course) => !classId || course.classId === classId)
+      .filter(({ name, displayId }) => displayId === query || name.toLowerCase().includes(query.toLowerCase()))
+      .filter((course) => !status || shownAs(school, course, userId) === status);
+    const size = Number(call.text('pageSize')) || PAGE_SIZE;
+    const start = Number(call.text('pageIndex')) * size;
+    const data = found.slice(start, start + size).map((course) => describeCourse(school, course, userId));
+    return { data, totalCount: found.length };
+  },
+
+  [`GET ${SCHOOL}/series/by_display/:number`](call) {
+    const course = call.school.courses.find(call.text('number'));
+    if (!course) throw new Refusal(RESULT_CODE.COURSE_GONE, 'No open course has this number');
+    return { data: describeCourse(call.school, course, call.userId) };
+  },
+
+  [`POST ${SCHOOL}/series`](call) {
+    const { school, userId: creatorId } = call;
+    mustBeTutor(call);
+    const plan = coursePlan(call, call.fields);
+    if (school.courses.countOf(creatorId) >= MOST_COURSES) throw new Refusal(RESULT_CODE.LIMIT_REACHED, 'Too many courses');
+    const course = school.courses.create({ ...plan, creatorId, startTime: Date.now() });
+    return { data: describeCourse(school, course, creatorId) };
+  },
+
+  [`PUT ${SCHOOL}/series/:id`](call) {
+    const { school, userId } = call;
+    mustBeTutor(call);
+    const { id } = own(call, call.text('id'));
+    const plan = coursePlan(call, call.fields);
+    if (!school.lessons.of(id).every((lesson) => isWithin(lesson, plan))) {
+      throw new Refusal(RESULT_CODE.NOT_ALLOWED, 'Some lesson is later than the end');
+    }
+    school.courses.change(id, plan);
+    return { data: describeCourse(school, school.courses.get(id)!, userId) };
+  },
+
+  [`DELETE ${SCHOOL}/series/:id`](call) {
+    const { id } = own(call, call.text('id'));
+    if (call.school.lessons.of(id).some(isLive)) throw new Refusal(RESULT_CODE.COURSE_LIVE, 'A lesson is going on');
+    call.school.courses.remove(id);
+    return {};
+  },
+
+  [`POST ${SCHOOL}/section`](call) {
+    const { lessons } = call.school;
+    mustBeTutor(call);
+    const course = own(call, call.text('seriesId'));
+    const plan = lessonPlan(call.fields, course);
+    if (lessons.of(course.id).length >= MOST_LESSONS) throw new Refusal(RESULT_CODE.LIMIT_REACHED, 'Too many lessons');
+    return lessonAnswer(call, course, lessons.create({ ...plan, courseId: course.id }).id);
+  },
+
+  [`PUT ${SCHOOL}/section/:id`](call) {
+    mustBeTutor(call);
+    const lesson = call.lesson('id', RESULT_CODE.COURSE_GONE);
+    const course = own(call, lesson.courseId);
+    if (statusOf(lesson) !== LESSON_STATUS.NOT_STARTED) throw new Refusal(RESULT_CODE.NOT_ALLOWED, 'The lesson has begun');
+    call.school.lessons.change(lesson.id, lessonPlan(call.fields, course));
+    return lessonAnswer(call, course, lesson.id);
+  },
+
+  [`DELETE ${SCHOOL}/section/:id`](call) {
+    const lesson = call.lesson('id', RESULT_CODE.COURSE_GONE);
+    own(call, lesson.courseId);
+    if (isLive(lesson)) throw new Refusal(RESULT_CODE.TUTOR_INACTIVE, 'The lesson is going on');
+    call.school.lessons.remove(lesson.id);
+    return {};
+  },
+};

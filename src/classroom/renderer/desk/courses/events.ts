@@ -1,0 +1,20 @@
+import type { SectionEditMode, ValueOf } from '../../../common/classroomEnums';
+import type { SeriesInfo } from '../../../common/records';
+
+/* What the pages of courses and lessons tell each other. */
+
+declare module '../../server/eventBus' {
+  interface ClassroomEvents {
+    /** The person wants to make a course, or goes on with it after they have become a tutor. */
+    'create-course': [];
+    /** The person wants to change the store's current course. */
+    'edit-course-event': ['edit'];
+    /** The person wants to make or change a lesson of the store's current course. */
+    'create-chapter': [mode: ValueOf<typeof SectionEditMode>];
+    /** The open course has changed: its page fetches it again. */
+    'refresh-course-info': [];
+    /** A course has come or gone: the list is fetched again. */
+    'class-infor-to-course': [];
+    'show-course-details-dialog': [course: SeriesInfo];
+  }
+}

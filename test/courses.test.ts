@@ -1,0 +1,75 @@
+import { test } from 'vitest';
+import type { Client } from './support/client';
+import { enter, isIn } from './support/signIn';
+import { World } from './support/world';
+
+const world = new World();
+const MINUTE = 60_000;
+
+const says = (client: Client, text: string) => client.main.waitForSelector(`::-p-text(${text})`, { visible: true });
+
+async function fill(client: Client, role: 'textbox' | 'combobox', label: string, text: string): Promise<void> {
+  const field = await client.see(role, label);
+  await field.click({ count: 3 });
+  await field.type(text);
+  await field.press('Enter');
+}
+
+async function openCourses(account: string, name: string): Promise<Client> {
+  const client = await world.start();
+  await enter(client, account);
+  await isIn(client, name);
+  await client.click('button', 'Desk');
+  await client.click('button', 'Online classroom');
+  return client;
+}
+
+test('a tutor plans a course with lessons for the class, and a student finds them and goes in', async () => {
+  const lena = await openCourses('lena', 'Lena Brook');
+  await lena.click('button', 'Create course');
+  await lena.click('menuitem', 'Create course');
+  await fill(lena, 'textbox', 'Course name', 'Physics');
+  await lena.click('combobox', 'Class');
+  await lena.click('option', 'Drawing class');
+  await lena.click('button', 'CREATE');
+  await lena.click('button', 'CREATE LESSON');
+  const tomorrow = new Date(Date.now() + 24 * 60 * MINUTE);
+  await fill(lena, 'textbox', 'Name', 'Light');
+  await fill(lena, 'combobox', 'Date', tomorrow.toLocaleDateString('en-US'));
+  await fill(lena, 'combobox', 'Start', '11:00');
+  await fill(lena, 'combobox', 'End', '11:00');
+  await lena.click('button', 'CREATE');
+  await says(lena, 'Start time must be later than the current time, and earlier than the end time');
+  await fill(lena, 'combobox', 'End', '12:00');
+  await lena.click('button', 'CREATE');
+  await lena.click('button', 'DONE');
+  await lena.see('heading', 'Lessons (1)');
+
+  const { classroom } = world.service.control;
+  const mei = await openCourses('mei', 'Mei Rivers');
+  await mei.click('link', 'Physics Class: Drawing class');
+  await mei.see('heading', 'Lessons (1)');
+  const soon = classroom.addLesson(classroom.nextLesson().courseId, { name: 'Shadow', startTime: Date.now() + MINUTE });
+  await mei.click('link', 'Drawing Class: Drawing class');
+  await (await says(mei, soon.name))!.click();
+  await mei.click('button', 'GO STUDY');
+  await mei.see('heading', 'Shadow', await mei.window('/classroomWindow'));
+});
+
+test('an open course is found by its number', async () => {
+  const { classroom } = world.service.control;
+  const course = classroom.addCourse('omar', [], { name: 'Chess' });
+  classroom.addLesson(course.id, { name: 'Pawns' });
+  const mei = await openCourses('mei', 'Mei Rivers');
+  const search = await mei.see('textbox', 'Enter course name/ID');
+  await search.type('12');
+  await mei.click('link', 'Find course 12');
+  await mei.see('heading', "Course doesn't exist");
+  await mei.click('button', 'OK');
+  await search.click({ count: 3 });
+  await search.type(course.displayId);
+  await mei.click('link', `Find course ${course.displayId}`);
+  await mei.see('heading', 'Chess');
+  await (await says(mei, 'Pawns'))!.click();
+  await mei.see('heading', 'Lesson info');
+});
