@@ -73,3 +73,32 @@ test('an open course is found by its number', async () => {
   await (await says(mei, 'Pawns'))!.click();
   await mei.see('heading', 'Lesson info');
 });
+
+test('a course is copied into a draft, which is left only on purpose, saved, and published', async () => {
+  const { classroom } = world.service.control;
+  const course = classroom.addCourse('lena', [], { name: 'Chess', lastDay: Date.now() + 7 * 24 * 60 * MINUTE });
+  for (const name of ['Pawns', 'Rooks']) classroom.addLesson(course.id, { name });
+  const lena = await openCourses('lena', 'Lena Brook');
+  await lena.click('link', `Chess ID: ${course.displayId}`);
+  await lena.see('heading', 'Lessons (2)');
+  await (await lena.main.waitForSelector('.course-info header button'))!.click();
+  await lena.click('menuitem', 'Copy course');
+  await lena.see('heading', '[Draft] Chess');
+  await (await lena.main.waitForSelector('.course-info .el-checkbox'))!.click();
+  await lena.click('button', 'Delete');
+  await lena.see('heading', 'Lessons (1)');
+
+  await lena.click('button', 'Messages');
+  await says(lena, 'The draft will be discarded if you exit without saving it. Exit anyway?');
+  await lena.click('button', 'CANCEL');
+  await lena.click('button', 'SAVE AS DRAFT');
+  await says(lena, 'Saved.');
+  await lena.click('button', 'Messages');
+  await lena.click('button', 'Desk');
+  await lena.click('button', 'Online classroom');
+  await lena.click('button', 'Draft (1)');
+  await lena.click('link', '[Draft] Chess');
+  await lena.click('button', 'PUBLISH');
+  await lena.click('button', 'OK');
+  await lena.main.waitForFunction(() => document.querySelectorAll('.courses-row').length === 3);
+});

@@ -4,6 +4,7 @@ import { hasRoom, isOver, mayTeach } from './admission';
 import { applicationOperations } from './application';
 import type { Call, Operations } from './call';
 import { describeCourse, describeEntry, describeLesson } from './describe';
+import { draftOperations } from './drafts';
 import { planningOperations } from './planning';
 import { statusOf, type Course } from './school';
 
@@ -26,6 +27,7 @@ function goIn(call: Call, isWelcome: (course: Course) => boolean): SectionEntry 
 export const operations: Operations = {
   ...applicationOperations,
   ...planningOperations,
+  ...draftOperations,
 
   [`POST ${SCHOOL}/common/config/`]: () => ({ earlyEnterMaxTime: EARLY_ENTRY, orgSwitch: 0 }),
 

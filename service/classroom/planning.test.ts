@@ -71,3 +71,23 @@ test('what does not fit is refused', async () => {
     expect((await person.post(`${SCHOOL}/${path}`, body)).result.resultCode, JSON.stringify(body)).toBe(code);
   }
 });
+
+test('a draft is kept without what belongs to the course that it was made from, and published whole', async () => {
+  const [lena, omar] = [await open('lena'), await open('omar')];
+  const lesson = (hours: number) => ({ id: '1', status: 3, liveroomId: '7', name: `In ${hours} hours`, startTime: inHours(hours), endTime: inHours(hours + 1) });
+  const copy = { name: 'Chess', displayId: '5', role: 'creator', status: 3, type: 2, endTime: day(7), sectionList: [lesson(1), lesson(2)] };
+  type Saved = { data: SeriesInfo };
+  const { data: draft } = await lena.change<Saved>('PUT', `${SCHOOL}/series/draft`, copy);
+  expect(Object.keys(draft).sort()).toEqual(['audienceClassList', 'endTime', 'id', 'name', 'sectionList', 'type']);
+  expect(draft.sectionList![0]).not.toHaveProperty('id');
+  const { data: again } = await lena.change<Saved>('PUT', `${SCHOOL}/series/draft`, { ...draft, name: 'Chess for all' });
+  expect(again.id).toBe(draft.id);
+  expect((await omar.change('DELETE', `${SCHOOL}/series/draft/${draft.id}`)).result.resultCode).toBe(NOT_ALLOWED);
+
+  const publish = (change: object) => lena.post(`${SCHOOL}/series/draft/publish`, { ...again, ...change });
+  expect((await publish({ sectionList: [lesson(1), lesson(-5)] })).result.resultCode).toBe(NOT_ALLOWED);
+  expect(await listed(lena)).toEqual([]);
+  expect((await publish({})).result.resultCode).toBe(0);
+  expect(await listed(lena)).toEqual(['Chess for all']);
+  expect((await lena.get<{ data: object[] }>(`${SCHOOL}/series/drafts`)).data).toEqual([]);
+});

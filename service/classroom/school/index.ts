@@ -1,6 +1,7 @@
 import type { SharedRecord } from '../../record';
 import { Classes } from './classes';
 import { Courses } from './courses';
+import { Drafts } from './drafts';
 import { Lessons } from './lessons';
 import { SCHEMA } from './schema';
 import { Tutors } from './tutors';
@@ -15,6 +16,7 @@ export class School {
   readonly classes: Classes;
   readonly courses: Courses;
   readonly lessons: Lessons;
+  readonly drafts: Drafts;
 
   constructor({ database, groups }: SharedRecord) {
     database.exec(SCHEMA);
@@ -22,5 +24,6 @@ export class School {
     this.classes = new Classes(database, groups);
     this.courses = new Courses(database, this.classes);
     this.lessons = new Lessons(database);
+    this.drafts = new Drafts(database);
   }
 }

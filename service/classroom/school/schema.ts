@@ -40,6 +40,14 @@ CREATE TABLE IF NOT EXISTS course (
 CREATE INDEX IF NOT EXISTS course_creator ON course (creator_id);
 CREATE INDEX IF NOT EXISTS course_class ON course (class_id);
 
+CREATE TABLE IF NOT EXISTS draft (
+  id TEXT PRIMARY KEY,
+  owner_id TEXT NOT NULL REFERENCES account,
+  changed_at INTEGER NOT NULL,
+  content TEXT NOT NULL
+);
+CREATE INDEX IF NOT EXISTS draft_owner ON draft (owner_id, changed_at);
+
 CREATE TABLE IF NOT EXISTS lesson (
   id TEXT PRIMARY KEY,
   course_id TEXT NOT NULL REFERENCES course ON DELETE CASCADE,

@@ -25,9 +25,13 @@ export function installDesk({ eventBus, registerTab, router }: Registry): void {
           {
             path: 'course',
             component: () => import('./courses/CourseManagement.vue'),
-            children: [{ path: 'courseInfo/:id', component: () => import('./courses/CourseInfo.vue') }],
+            children: [
+              { path: 'courseInfo/:id', component: () => import('./courses/CourseInfo.vue') },
+              { path: 'draftInfo', component: () => import('./drafts/DraftDetail.vue') },
+            ],
           },
           { path: 'chapter/:id', meta: { hideNav: true }, component: () => import('./lessons/ChapterInfo.vue') },
+          { path: 'draftSectionInfo', meta: { hideNav: true }, component: () => import('./drafts/DraftSectionInfo.vue') },
         ],
       },
     ],

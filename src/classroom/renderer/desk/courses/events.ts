@@ -7,10 +7,12 @@ declare module '../../server/eventBus' {
   interface ClassroomEvents {
     /** The person wants to make a course, or goes on with it after they have become a tutor. */
     'create-course': [];
-    /** The person wants to change the store's current course. */
-    'edit-course-event': ['edit'];
-    /** The person wants to make or change a lesson of the store's current course. */
+    /** The person wants to change the store's current course, or the open draft. */
+    'edit-course-event': ['edit' | 'draft'];
+    /** The person wants to make or change a lesson of the store's current course, or of the open draft. */
     'create-chapter': [mode: ValueOf<typeof SectionEditMode>];
+    /** The store's newest draft is a copy of a course: it is opened. */
+    'add-new-draft': [];
     /** The open course has changed: its page fetches it again. */
     'refresh-course-info': [];
     /** A course has come or gone: the list is fetched again. */
