@@ -7,6 +7,7 @@ import { describeCourse, describeEntry, describeLesson } from './describe';
 import { draftOperations } from './drafts';
 import { planningOperations } from './planning';
 import { statusOf, type Course } from './school';
+import { statisticsOperations } from './statistics';
 
 const SCHOOL = '/edu/edge/ecocs/v1';
 
@@ -28,6 +29,7 @@ export const operations: Operations = {
   ...applicationOperations,
   ...planningOperations,
   ...draftOperations,
+  ...statisticsOperations,
 
   [`POST ${SCHOOL}/common/config/`]: () => ({ earlyEnterMaxTime: EARLY_ENTRY, orgSwitch: 0 }),
 

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { RESULT_CODE, type SectionInfo, type SeriesInfo } from '@/classroom/common/records';
 import { startService, type Service } from '../index';
 import { classroomPerson } from './testing';
@@ -90,4 +90,28 @@ test('a draft is kept without what belongs to the course that it was made from, 
   expect((await publish({})).result.resultCode).toBe(0);
   expect(await listed(lena)).toEqual(['Chess for all']);
   expect((await lena.get<{ data: object[] }>(`${SCHOOL}/series/drafts`)).data).toEqual([]);
+});
+
+test('only the tutor sees who has been in a lesson, for thirty days', async () => {
+  const [lena, mei] = [await open('lena'), await open('mei')];
+  const { classroom } = service.control;
+  const course = classroom.addCourse('lena', ['mei', 'omar']);
+  const { id, endTime } = classroom.addLesson(course.id, { startTime: Date.now() });
+  expect((await mei.get(`${SCHOOL}/section/join?sectionId=${id}`)).result.resultCode).toBe(0);
+
+  const came = (status: number, { get }: Person = lena) => get(`${SCHOOL}/section/${id}/record/live?status=${status}`);
+  expect(await came(1)).toMatchObject({ viewerCount: 1, totalCount: 2, members: [{ nickName: 'Mei Rivers' }] });
+  expect(await came(0)).toMatchObject({ members: [{ nickName: 'Omar Fields' }] });
+  expect((await came(1, mei)).result.resultCode).toBe(NOT_ALLOWED);
+  const record = (person: Person) => person.get(`${SCHOOL}/section/${id}/record`);
+  expect(await record(mei)).toMatchObject({ role: 'student', nickname: 'Lena Brook', viewerCount: 1, signinCount: -1, recordStatus: 0 });
+
+  vi.useFakeTimers({ toFake: ['Date'], now: endTime + 31 * 24 * HOUR });
+  try {
+    const later = await open('lena');
+    expect(await record(later)).toMatchObject({ viewerCount: 1, recordStatus: 1 });
+    expect((await came(1, later)).result.resultCode).toBe(NOT_ALLOWED);
+  } finally {
+    vi.useRealTimers();
+  }
 });

@@ -18,8 +18,8 @@ export function mustBeTutor({ school, userId }: Call): void {
   if (approveStatus !== 1 || enableStatus !== 1) throw new Refusal(RESULT_CODE.TUTOR_INACTIVE, 'This user may not teach');
 }
 
-/** Only who made a course changes it. */
-function own(call: Call, courseId: string): Course {
+/** Only who made a course changes it, and sees who has been there. */
+export function ownCourse(call: Call, courseId: string): Course {
   const course = call.course(courseId);
   if (course.creatorId !== call.userId) throw new Refusal(RESULT_CODE.NOT_ALLOWED, 'Somebody else teaches this course');
   return course;
@@ -82,7 +82,7 @@ export const planningOperations: Operations = {
   [`PUT ${SCHOOL}/series/:id`](call) {
     const { school, userId } = call;
     mustBeTutor(call);
-    const { id } = own(call, call.text('id'));
+    const { id } = ownCourse(call, call.text('id'));
     const plan = coursePlan(call, call.fields);
     if (!school.lessons.of(id).every((lesson) => isWithin(lesson, plan))) {
       throw new Refusal(RESULT_CODE.NOT_ALLOWED, 'Some lesson is later than the end');
@@ -92,7 +92,7 @@ export const planningOperations: Operations = {
   },
 
   [`DELETE ${SCHOOL}/series/:id`](call) {
-    const { id } = own(call, call.text('id'));
+    const { id } = ownCourse(call, call.text('id'));
     if (call.school.lessons.of(id).some(isLive)) throw new Refusal(RESULT_CODE.COURSE_LIVE, 'A lesson is going on');
     call.school.courses.remove(id);
     return {};
@@ -101,7 +101,7 @@ export const planningOperations: Operations = {
   [`POST ${SCHOOL}/section`](call) {
     const { lessons } = call.school;
     mustBeTutor(call);
-    const course = own(call, call.text('seriesId'));
+    const course = ownCourse(call, call.text('seriesId'));
     const plan = lessonPlan(call.fields, course);
     if (lessons.of(course.id).length >= MOST_LESSONS) throw new Refusal(RESULT_CODE.LIMIT_REACHED, 'Too many lessons');
     return lessonAnswer(call, course, lessons.create({ ...plan, courseId: course.id }).id);
@@ -110,7 +110,7 @@ export const planningOperations: Operations = {
   [`PUT ${SCHOOL}/section/:id`](call) {
     mustBeTutor(call);
     const lesson = call.lesson('id', RESULT_CODE.COURSE_GONE);
-    const course = own(call, lesson.courseId);
+    const course = ownCourse(call, lesson.courseId);
     if (statusOf(lesson) !== LESSON_STATUS.NOT_STARTED) throw new Refusal(RESULT_CODE.NOT_ALLOWED, 'The lesson has begun');
     call.school.lessons.change(lesson.id, lessonPlan(call.fields, course));
     return lessonAnswer(call, course, lesson.id);
@@ -118,7 +118,7 @@ export const planningOperations: Operations = {
 
   [`DELETE ${SCHOOL}/section/:id`](call) {
     const lesson = call.lesson('id', RESULT_CODE.COURSE_GONE);
-    own(call, lesson.courseId);
+    ownCourse(call, lesson.courseId);
     if (isLive(lesson)) throw new Refusal(RESULT_CODE.TUTOR_INACTIVE, 'The lesson is going on');
     call.school.lessons.remove(lesson.id);
     return {};

@@ -93,3 +93,15 @@ export interface SectionEntry extends Pick<SectionInfo, 'name' | 'recordPlayback
   /** Who teaches it. */
   ownerId: string;
 }
+
+/** The figures of a lesson. Times are UTC texts. */
+export interface SectionStatistics extends Pick<SectionInfo, 'name' | 'startTime' | 'endTime' | 'viewerCount'> {
+  type: SeriesInfo['type'];
+  role: CourseRole;
+  /** The tutor's name. */
+  nickname: string;
+  /** Students who have answered a sign-in; -1 where there was none. */
+  signinCount: number;
+  /** 0 while it can still be seen who they were. */
+  recordStatus: number;
+}

@@ -7,7 +7,7 @@ import { wantedStep, type TutorStep } from './home/wantedStep';
 const HOME = '/desk/classroom';
 
 /** The desk as the main window has it: its tab and pages, and what lessons ask of it. */
-export function installDesk({ eventBus, registerTab, router }: Registry): void {
+export function installDesk({ eventBus, registerTab, router, store }: Registry): void {
   registerTab('OV_Desk', '/desk', 'desk', { weight: 50 });
   router.addRoute({
     path: '/desk',
@@ -27,6 +27,7 @@ export function installDesk({ eventBus, registerTab, router }: Registry): void {
             component: () => import('./courses/CourseManagement.vue'),
             children: [
               { path: 'courseInfo/:id', component: () => import('./courses/CourseInfo.vue') },
+              { path: ':id/statistics-data', name: 'StatisticsData', component: () => import('./statistics/StatisticsPage.vue') },
               { path: 'draftInfo', component: () => import('./drafts/DraftDetail.vue') },
             ],
           },
@@ -44,5 +45,8 @@ export function installDesk({ eventBus, registerTab, router }: Registry): void {
   }
   runtime.on(DESK_EVENTS.START_VERIFICATION, () => lead('verification'));
   runtime.on(DESK_EVENTS.SUPPLEMENT_INFORMATION, () => lead('supplement'));
+  runtime.on(DESK_EVENTS.SHOW_STATISTICS, async (request) => {
+    (await import('./statistics')).$statisticsDialog(store, Object(request));
+  });
   eventBus.on('supplement-info', () => lead('supplement'));
 }

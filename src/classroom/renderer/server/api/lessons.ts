@@ -1,6 +1,6 @@
 import { ACCOUNT } from '@/framework/common/account';
 import { injector } from '@/framework/renderer';
-import type { Answer, SectionEntry, SectionInfo } from '../../../common/records';
+import type { Answer, SectionEntry, SectionInfo, SectionStatistics } from '../../../common/records';
 import { request } from '../request';
 import { resultOf, type With } from './answers';
 import { classroomApiPaths as paths } from './paths';
@@ -12,12 +12,12 @@ export interface SectionRequest extends Pick<SectionInfo, 'seriesId' | 'name' | 
 }
 
 /** Who was there, or who wasn't. */
-interface Attendees {
+export interface Attendees {
   members: { avatar: string; nickName: string }[];
   totalCount: number;
 }
 
-interface SigninRound {
+export interface SigninRound {
   signinId: string;
   startTime: string;
   finishTime: string;
@@ -56,7 +56,7 @@ export const lessonCalls = {
     resultOf('get section playback', request.post<With<{ playUrl: string }>>(paths.getSectionPlaybackInfo, given)),
 
   /** The figures of the lesson. */
-  getSectionRecord: (id: string) => resultOf('get section record', request.get<With>(recordOf(id))),
+  getSectionRecord: (id: string) => resultOf('get section record', request.get<With<SectionStatistics>>(recordOf(id))),
 
   /** 1: those who watched, 0: those who didn't. */
   getSectionLiveRecord: (id: string, status: 0 | 1) =>

@@ -1,0 +1,20 @@
+import type { Pinia } from 'pinia';
+import { createApp } from 'vue';
+import Statistics from './Statistics.vue';
+
+/** Which lesson's figures are to be shown. Whatever else a window sends along is not read. */
+export interface StatisticsRequest {
+  id?: string;
+  /** Its course. */
+  seriesId?: string;
+}
+
+type Dialog = InstanceType<typeof Statistics>;
+let dialog: Dialog | undefined;
+
+/** Shows the figures of a lesson, in the one dialog for all of them. */
+export function $statisticsDialog(store: Pinia, request: StatisticsRequest = {}): void {
+  const place = () => document.body.appendChild(document.createElement('div'));
+  dialog ??= createApp(Statistics).use(store).mount(place()) as Dialog;
+  void dialog.initStatistics(request);
+}
