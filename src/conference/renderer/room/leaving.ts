@@ -17,6 +17,7 @@ const BEFORE_CLOSE = 'before-close-conference-window';
 const END_TEXTS: Record<number, string> = {
   [END_REASON.NETWORK]: 'CONFERENCE_MODULE.CONF_NETWORR_ERR',
   [END_REASON.KICKED_OUT]: 'CONFERENCE_MODULE.CONF_BE_KICKOUT',
+  [END_REASON.UNKNOWN]: 'CONFERENCE_MODULE.CONF_NETWORR_ERR',
 };
 
 /** Asks the controller to close the window. */

@@ -108,6 +108,7 @@ test('whoever comes before the host waits, or enters with the code of the host',
 test.each([
   ['onLeaveConf', 0, 'The meeting has ended.'],
   ['onLeaveConf', 4, "You've been removed from the meeting."],
+  ['onLeaveConf', 5, 'Network error. Check your network settings.'],
   ['onWsReconnecting', 6, 'Network error. Check your network settings.'],
 ])('after %s (%i) the person reads why the meeting is over', (event, value, text) => {
   join();

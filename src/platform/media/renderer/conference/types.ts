@@ -69,6 +69,8 @@ export const END_REASON = {
   NETWORK: 3,
   /** The host has removed the person. */
   KICKED_OUT: 4,
+  /** The server can't say. */
+  UNKNOWN: 5,
 } as const;
 
 export const CONNECTION_STATE = {
