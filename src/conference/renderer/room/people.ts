@@ -1,11 +1,13 @@
 import { computed, reactive, shallowRef } from 'vue';
 import type { UserMediaInfo } from '@/platform/media/renderer/conference';
 import type { Conference } from '@/platform/media/renderer/conference/types';
+import { useConferenceStore } from '../store';
 import { normalizeNickname } from '../util';
 import { sequenceAttendees } from './order';
 
 /** Who is in the meeting. The lists of the meeting client module are always ahead of its events, so each event reads them anew. */
 export function createPeople(conference: Conference) {
+  const { setInConferenceInfo } = useConferenceStore();
   /** All devices, in the order in which they are listed. */
   const originUserList = shallowRef<readonly UserMediaInfo[]>([]);
   /** Those from whom nothing comes, by `mediaUid`. */
@@ -28,6 +30,11 @@ export function createPeople(conference: Conference) {
     refresh();
   }
 
+  function changeHost({ chairmanId = '', chairmanDeviceId = '' }): void {
+    setInConferenceInfo({ chairmanId, chairmanDeviceId });
+    refresh();
+  }
+
   return reactive({
     originUserList,
     /** This device's own record, which leads the list; none before the meeting is joined. */
@@ -40,8 +47,8 @@ export function createPeople(conference: Conference) {
       conference.onUserLeave(hearAgain);
       conference.onUserUpdate(hearAgain);
       conference.onUserNameChange(refresh);
-      conference.onUpdateChairman(refresh);
-      conference.onReleaseChairman(refresh);
+      conference.onUpdateChairman(changeHost);
+      conference.onReleaseChairman(() => changeHost({}));
       conference.onUserOffLine(({ uid }) => {
         silent.add(String(uid));
         refresh();
