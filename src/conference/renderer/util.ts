@@ -26,7 +26,7 @@ export function prepareConference(): void {
     line: runtime,
     server: sysConfig.conferenceUrl,
     report,
-    openLog: ({ fileName, fileSize }) => log.get(fileName.replace(/\.log$/, ''), 'info', 'info', fileSize),
+    openLog: ({ fileName, fileSize, backUps }) => log.get(fileName.replace(/\.log$/, ''), 'info', 'info', fileSize, backUps),
   });
   setAxios(httpClient);
   setLogConfig({ filePath: '', fileName: 'conferenceSdk.log', fileSize: 2_097_152, level: 'info', backUps: 4 });

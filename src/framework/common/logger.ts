@@ -13,14 +13,20 @@ export interface Logger {
   scope(label: string): Logger;
 }
 
-/** Takes finished lines for a log file; `maxSize` is the file's limit in bytes. */
-export type FileOutput = (file: string, line: string, maxSize: number) => void;
+/** How much is kept: the limit of a file in bytes, and how many full ones stay beside it. */
+export interface LogLimits {
+  maxSize: number;
+  backups: number;
+}
+
+/** Takes finished lines for a log file. */
+export type FileOutput = (file: string, line: string, limits: LogLimits) => void;
 
 /** Lines of a page on their way to the controller, which is the one writer of the files. */
 export interface LogBatch {
   file: string;
   text: string;
-  maxSize: number;
+  limits: LogLimits;
 }
 export const LOG_LINES = channel<[batches: LogBatch[]]>('log-lines', OWN_WINDOWS);
 
@@ -32,20 +38,20 @@ export class Log {
   private waiting: Parameters<FileOutput>[] = [];
   private toFile: FileOutput = (...line) => void this.waiting.push(line);
 
-  /** The first call for a name settles the levels and the size. */
-  get(name: string, fileLevel?: Level | '', consoleLevel?: Level | '', maxSize?: number): Logger {
+  /** The first call for a name settles the levels and the limits. */
+  get(name: string, fileLevel?: Level | '', consoleLevel?: Level | '', maxSize?: number, backups = 1): Logger {
     let logger = this._loggers.get(name);
     if (!logger) {
       const fileRank = LEVELS.indexOf(fileLevel || 'info');
       const consoleRank = LEVELS.indexOf(consoleLevel || 'info');
-      const limit = maxSize || DEFAULT_MAX_SIZE;
+      const limits = { maxSize: maxSize || DEFAULT_MAX_SIZE, backups };
       logger = scoped('', (level, label, values) => {
         const rank = LEVELS.indexOf(level);
         if (rank < fileRank && rank < consoleRank) return;
         const text = values.map(valueText).join(' ').replace(SECRET_VALUE, '$1***');
         const line = `[${timeText(new Date())}][${level}][${label}] > ${text}`;
         if (rank >= consoleRank) console[level](line);
-        if (rank >= fileRank) this.toFile(name, line, limit);
+        if (rank >= fileRank) this.toFile(name, line, limits);
       });
       this._loggers.set(name, logger);
     }

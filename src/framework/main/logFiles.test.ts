@@ -1,4 +1,4 @@
-import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
@@ -53,6 +53,15 @@ it('never lets a file grow beyond its limit, and keeps the one before', () => {
   const [now, before] = [contentOf('small.log'), contentOf('small.old.log')];
   for (const text of [now, before]) expect(Buffer.byteLength(text)).toBeLessThanOrEqual(1000);
   expect((before + now).match(/> (\d+|z)/g)?.slice(-4)).toEqual(['> 127', '> 128', '> 129', '> z']);
+});
+
+it('keeps as many full files as the log asks for', () => {
+  log.writeTo(files.write);
+  const small = log.get('small', 'info', 'error', 400, 2);
+  for (const letter of 'aaabbbcccddd') small.info(letter.repeat(90));
+  files.flush();
+  const kept = readdirSync(folder).map((name) => [name, contentOf(name).at(-2)]);
+  expect(Object.fromEntries(kept)).toEqual({ 'small.log': 'd', 'small.old.log': 'c', 'small.old2.log': 'b' });
 });
 
 it("writes a page's console with the level of each message and without the page's date", () => {

@@ -1,17 +1,17 @@
 import { appendFileSync, existsSync, mkdirSync, renameSync, statSync } from 'node:fs';
 import { join } from 'node:path';
-import { LOG_LINES, type FileOutput } from '../common/logger';
+import { LOG_LINES, type FileOutput, type LogLimits } from '../common/logger';
 import type { Messages } from '@/platform/runtime/main/types';
 
 /** Lines wait this long for company, in milliseconds. */
 const PAUSE = 50;
 
 /**
- * The one writer of the log files. A file that has reached its limit becomes "name.old.log", in place of the one
- * before. A log that can't be written never disturbs the application.
+ * The one writer of the log files. A file that has reached its limit becomes "name.old.log"; where more than one is kept, the
+ * one before becomes "name.old2.log". A log that can't be written never disturbs the application.
  */
 export class LogFiles {
-  private readonly waiting = new Map<string, { lines: string[]; maxSize: number }>();
+  private readonly waiting = new Map<string, { lines: string[]; limits: LogLimits }>();
   private timer?: NodeJS.Timeout;
   private failed = false;
 
@@ -20,18 +20,18 @@ export class LogFiles {
     process.once('exit', () => this.flush());
   }
 
-  readonly write: FileOutput = (file, line, maxSize) => {
+  readonly write: FileOutput = (file, line, limits) => {
     const waiting = this.waiting.get(file);
     if (waiting) waiting.lines.push(line);
-    else this.waiting.set(file, { lines: [line], maxSize });
+    else this.waiting.set(file, { lines: [line], limits });
     this.timer ??= setTimeout(() => this.flush(), PAUSE).unref();
   };
 
   /** Takes the lines of the pages. The file's name comes from there and must stay in the folder. */
   receive(messages: Messages): void {
     messages.on(LOG_LINES, (_sender, batches) => {
-      for (const { file, text, maxSize } of batches) {
-        if (/^[\w-]+$/.test(file)) this.write(file, String(text), Number(maxSize));
+      for (const { file, text, limits } of batches) {
+        if (/^[\w-]+$/.test(file)) this.write(file, String(text), limits);
       }
     });
   }
@@ -41,10 +41,10 @@ export class LogFiles {
     this.timer = undefined;
     const waiting = [...this.waiting];
     this.waiting.clear();
-    for (const [file, { lines, maxSize }] of waiting) this.attempt(() => this.append(file, lines, maxSize));
+    for (const [file, { lines, limits }] of waiting) this.attempt(() => this.append(file, lines, limits));
   }
 
-  private append(file: string, lines: string[], maxSize: number): void {
+  private append(file: string, lines: string[], { maxSize, backups }: LogLimits): void {
     const path = join(this.folder, `${file}.log`);
     let size = statSync(path, { throwIfNoEntry: false })?.size ?? 0;
     let text = '';
@@ -54,7 +54,7 @@ export class LogFiles {
       const bytes = Buffer.byteLength(line);
       if (size > 0 && size + bytes > maxSize) {
         if (text) appendFileSync(path, text);
-        renameSync(path, join(this.folder, `${file}.old.log`));
+        this.putAside(file, backups);
         text = '';
         size = 0;
       }
@@ -62,6 +62,13 @@ export class LogFiles {
       size += bytes;
     }
     appendFileSync(path, text);
+  }
+
+  private putAside(file: string, backups: number): void {
+    const path = (age: number) => join(this.folder, `${file}${['', '.old'][age] ?? `.old${age}`}.log`);
+    let oldest = 1;
+    while (oldest < backups && existsSync(path(oldest))) oldest++;
+    for (let age = oldest; age > 0; age--) renameSync(path(age - 1), path(age));
   }
 
   /** Says once that the log fails. */

@@ -16,10 +16,10 @@ export function sendLogLines(page: PageRuntime): void {
     waiting.clear();
   };
 
-  log.writeTo((file, line, maxSize) => {
+  log.writeTo((file, line, limits) => {
     const batch = waiting.get(file);
     if (batch) batch.text += `\n${line}`;
-    else waiting.set(file, { file, text: line, maxSize });
+    else waiting.set(file, { file, text: line, limits });
     timer ??= setTimeout(flush, PAUSE);
   });
   addEventListener('pagehide', flush);

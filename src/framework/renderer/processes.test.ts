@@ -281,7 +281,7 @@ it('the lines of a page reach the log files when the page goes, and no other fil
   const page = await openWindow(1);
   page.log.get('classroom').scope('renderer) (lesson').warn('A lesson began', { students: 3, accessToken: 'abc' });
   pageEvents.dispatchEvent(new Event('pagehide'));
-  line.open(2).send(LOG_LINES, [{ file: '../outside', text: 'text', maxSize: 1000 }]);
+  line.open(2).send(LOG_LINES, [{ file: '../outside', text: 'text', limits: { maxSize: 1000, backups: 1 } }]);
   await settled();
   await main.flush();
   expect(existsSync(join(userData, 'outside.log'))).toBe(false);
