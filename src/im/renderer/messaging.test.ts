@@ -584,8 +584,8 @@ test('a group is kept until the server has taken it out of the kept ones', async
   world.hooks.before = (operation) => {
     if (operation === 'IGroup/updateUserGrpSettings') throw new Error('refused');
   };
-  expect([await world.store.removeFromMyGroups(id), await world.store.isMyGroup(id)]).toEqual([false, true]);
+  expect([await world.store.keepGroup(id, false), await world.store.isMyGroup(id)]).toEqual([false, true]);
   world.hooks.before = undefined;
-  expect([await world.store.removeFromMyGroups(id), await world.store.isMyGroup(id)]).toEqual([true, false]);
+  expect([await world.store.keepGroup(id, false), await world.store.isMyGroup(id)]).toEqual([true, false]);
   expect(groups.ownSettings(id, world.me.id)!.setFlags).toBe('1000');
 });

@@ -4,6 +4,15 @@ import type { RootStore } from '@/renderer/store/root';
 import { chatRoute } from './routes';
 import type { ImsnsStore } from './store';
 
+/** What shows in the drawer beside a group's chat. */
+const drawerPages = [
+  { path: 'groupManage', name: 'groupManage', component: () => import('./people/groups/GroupMangage.vue') },
+  { path: 'groupMember', name: 'groupMember', component: () => import('./people/groups/GroupMember.vue') },
+  { path: 'groupManageEdit', name: 'groupManageEdit', component: () => import('./people/groups/GroupManageEdit.vue') },
+  { path: 'groupMemberDelete', name: 'groupMemberDelete', component: () => import('./people/groups/GroupMemberDelete.vue') },
+  { path: 'transferGroupManage', name: 'transferGroupManage', component: () => import('./people/groups/TransferGroupManage.vue') },
+];
+
 /** The pages of chats and contacts, each with its tab. */
 export function registerPages({ registerTab, router }: Registry, store: ImsnsStore, root: RootStore): void {
   const empty = () => import('./conversations/NoMessage.vue');
@@ -17,7 +26,7 @@ export function registerPages({ registerTab, router }: Registry, store: ImsnsSto
     },
     children: [
       { path: 'messagelist/ChatView/imsNoMessage', name: 'imsNoMessage', component: empty },
-      { path: 'messagelist/ChatView/:chatType/:id', name: 'imChatView', component: () => import('./chat/ChatView.vue') },
+      { path: 'messagelist/ChatView/:chatType/:id', name: 'imChatView', component: () => import('./chat/ChatView.vue'), children: drawerPages },
       { path: '/imNoMessage', name: 'imNoMessage', component: empty },
     ],
   });
@@ -28,6 +37,7 @@ export function registerPages({ registerTab, router }: Registry, store: ImsnsSto
     children: [
       { path: '', name: 'contact', components: {}, beforeEnter: () => isMinor(root.userInfo.ageGroupFlag) || store.contactSelected },
       { path: '/newInvite', name: 'newInvite', component: () => import('./people/NewInvite.vue') },
+      { path: '/myTeam', name: 'MyTeam', component: () => import('./people/groups/MyTeam.vue') },
       { path: '/myContact', name: 'MyContact', component: () => import('./people/MyContact.vue') },
     ],
   });

@@ -3,7 +3,8 @@ import { CHAT_TYPE } from '../common/messageValues';
 import type { ConversationRecord } from './records';
 
 /** The page of a conversation. */
-export const chatRoute = ({ chatType, userId }: Pick<ConversationRecord, 'chatType' | 'userId'>): RouteLocationRaw => ({
-  name: 'imChatView',
-  params: { chatType: chatType === CHAT_TYPE.SINGLE ? 'chat' : 'groupchat', id: userId },
-});
+export const chatRoute = ({ chatType, userId }: Pick<ConversationRecord, 'chatType' | 'userId'>) =>
+  ({
+    name: 'imChatView',
+    params: { chatType: chatType === CHAT_TYPE.SINGLE ? 'chat' : 'groupchat', id: userId },
+  }) satisfies RouteLocationRaw;

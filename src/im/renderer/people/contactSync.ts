@@ -194,7 +194,7 @@ export class ContactSync {
     store.saveSelectConversationItem(
       conversation ? { chatType: conversation.chatType, userId: conversation.userId } : null,
     );
-    if (router.currentRoute.value.name !== 'imChatView') return;
+    if (!router.currentRoute.value.matched.some(({ name }) => name === 'imChatView')) return;
     const chatType = conversation?.chatType === 1 ? 'chat' : 'groupchat';
     await router.push(
       conversation

@@ -11,6 +11,7 @@ import { FriendNotifySync } from './friendNotifySync';
 import { FriendRequests } from './friendRequests';
 import { FriendSettings } from './friendSettings';
 import { ChangedGroups } from './groups/changedGroups';
+import { GroupActions } from './groups/groupActions';
 import { SnsGroupHelper } from './groups/groupHelper';
 import { GroupMembers } from './groups/groupMembers';
 import { GroupNotifyText } from './groups/groupNotifyText';
@@ -64,6 +65,7 @@ export function createSocialNetwork(parts: SocialParts, access = snsAccess) {
     friendRequests: new FriendRequests({ ...parts, sns, contact, newFriends, friendNotify }),
     newFriends,
     userProfiles,
+    groupActions: new GroupActions({ ...parts, sns, groupService, members, headInfo }),
     groupNotifyText: new GroupNotifyText(sns, parts),
     groupHelper: new SnsGroupHelper(sns, access, parts),
     contact,

@@ -12,6 +12,15 @@ export const contactPerson = ({ frdUID, remarkName, nickName, imageURL }: Contac
   picture: imageURL,
 });
 
+export const contactProfile = ({ frdUID, nickName, remarkName, imageURL, siteId, nationalCode }: ContactItem): PersonProfile => ({
+  userId: frdUID,
+  nickName,
+  remarkName,
+  picture: imageURL,
+  siteId,
+  nationalCode,
+});
+
 export const memberPerson = ({ user_id, nick_name, image_url }: GroupMemberRecord): Person => ({
   id: user_id,
   name: isNoNickName(nick_name),

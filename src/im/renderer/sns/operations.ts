@@ -95,6 +95,15 @@ export interface FriendRequestEntry {
   myOrigin?: { rCY: string; siteID: number };
 }
 
+/** What came of bringing people into a group. */
+export interface InvitationReply {
+  /** 0: done, as far as nobody is named below. */
+  result?: number;
+  failUserList?: Id[];
+  /** Those who don't want to. */
+  failUserCauses?: { userID: Id }[];
+}
+
 /** The operations of the social-network service with what each replies. */
 export interface SnsReplies {
   'ISNS/LoginSNS': object;
@@ -119,10 +128,15 @@ export interface SnsReplies {
   'IGroup/GetUserGrpList': ListReply & { userGroupList?: GroupEntry[] };
   'IGroup/getGrpMemberList': ListReply & { grpMemberList?: MemberEntry[] };
   'IGroup/getGroupInfo': { groupInfo?: GroupInfo };
+  'IGroup/updateGroupInfo': object;
+  'IGroup/delGrpMember': object;
+  'IGroup/transferGroup': object;
+  'IGroup/quitGroup': object;
+  'IGroup/DismissGroup': object;
   'IGroup/updateUserGrpSettings': { setFlags?: string };
   'IGroup/getUserGrpSettings': { setFlags?: string };
-  'IGroup/createGroup': object;
-  'IGroup/inviteToJoinGrp': object;
+  'IGroup/createGroup': InvitationReply & { grpID?: Id };
+  'IGroup/inviteToJoinGrp': InvitationReply;
 }
 
 export type SnsOperation = keyof SnsReplies;

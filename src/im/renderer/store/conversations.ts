@@ -1,5 +1,6 @@
 import { shallowReactive, shallowRef } from 'vue';
 import { getDefultUrl } from '@/common/defaultPicture';
+import type { GroupListItem } from '@/common/offers/im';
 import { i18n } from '@/langs';
 import type { ConversationInsert, ListedConversation } from '../../common/database';
 import { ASSISTANT_CONVERSATION_ID, CHAT_TYPE } from '../../common/messageValues';
@@ -113,6 +114,23 @@ export function groupFields(row: GroupRow | undefined) {
     srvAttributes: row?.srv_attributes ?? undefined,
   };
 }
+
+/** The conversation of a group in which nobody has written yet. */
+export const newGroupConversation = (group: Pick<GroupListItem, 'grpID' | 'grpName' | 'grpTags' | 'srvAttributes' | 'grpManagerUID'>): ConversationRecord => ({
+  userId: group.grpID,
+  userName: group.grpName,
+  grpName: group.grpName,
+  grpNameType: group.grpName ? 1 : 2,
+  image_url: GROUP_PICTURE,
+  msgId: '',
+  lastMessage: '',
+  lastMessageDate: Date.now(),
+  msgUnreadNum: 0,
+  chatType: CHAT_TYPE.GROUP,
+  groupType: group.grpTags,
+  manager_id: group.grpManagerUID,
+  srvAttributes: group.srvAttributes,
+});
 
 /** A stored conversation as the list shows it. */
 export function listedRecord(row: ListedConversation): ConversationRecord {

@@ -11,6 +11,7 @@ import { connectionState } from './connection';
 import { conversationList, conversationRow, listedRecord } from './conversations';
 import { friends } from './friends';
 import { groupFaces } from './groupFaces';
+import { groups } from './groups';
 import { mentions } from './mentions';
 import { openChat } from './openChat';
 import { profiles } from './profiles';
@@ -97,6 +98,7 @@ export const useImsnsStore = defineStore('imsns', () => {
     tipArrival: tips.tipArrival,
     ...profiles(list, chats, social, faces, session),
     ...friending,
+    ...groups(session),
 
     /** The store works for this session from now on, and shows its conversations once this ends. */
     async begin(next: Session): Promise<void> {
@@ -120,15 +122,13 @@ export const useImsnsStore = defineStore('imsns', () => {
       await Promise.all([chats.openConversation(chat), mentioning.deleteAtArr(chat.id)]);
     },
 
-    /** Takes a group out of those that the user keeps; true when the server has done it. */
-    async removeFromMyGroups(groupId: string): Promise<boolean> {
+    /** Puts a chat group among those that the user keeps, or takes it out; true when the server has done it. */
+    async keepGroup(groupId: string, isKept: boolean): Promise<boolean> {
       const { database, social: network } = session();
-      const isDone = await network.groupHelper.removeFromMyGroups(groupId);
+      const isDone = await network.groupHelper.keepGroup(groupId, isKept);
       if (isDone) {
-        await database.setSaveToGroupMode(groupId, 0);
-        social.updateGroupListToSNS(
-          social.groupList.value.map((group) => (group.grpID === groupId ? { ...group, saveToGroupMode: 0 } : group)),
-        );
+        await database.setSaveToGroupMode(groupId, isKept ? 1 : 0);
+        await network.groups.showStored();
       }
       return isDone;
     },

@@ -50,10 +50,10 @@ export class SnsGroupHelper {
     return (await this.sns.ask('IGroup/getUserGrpSettings', { grpID })) ?? {};
   }
 
-  /** Takes the group out of those that the user keeps. False when the server doesn't do it. */
-  async removeFromMyGroups(grpID: string): Promise<boolean> {
+  /** Puts the group among those that the user keeps, or takes it out. False when the server doesn't do it. */
+  async keepGroup(grpID: string, isKept: boolean): Promise<boolean> {
     const { setFlags = '1000' } = await this.getUserGrpSettings(grpID);
-    const flags = setFlags.slice(0, KEPT) + '0' + setFlags.slice(KEPT + 1);
+    const flags = setFlags.slice(0, KEPT) + (isKept ? '1' : '0') + setFlags.slice(KEPT + 1);
     return Boolean(await this.sns.ask('IGroup/updateUserGrpSettings', { grpID, setFlags: flags }));
   }
 

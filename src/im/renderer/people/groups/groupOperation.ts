@@ -31,8 +31,8 @@ export interface SnsMember {
   imageURL?: string;
 }
 
-const idOf = ({ user_id, frdUID }: AnyPerson) => String(user_id || frdUID);
-const nameOf = ({ remark_name, remarkName, nick_name, nickName }: AnyPerson) =>
+export const idOf = ({ user_id, frdUID }: AnyPerson) => String(user_id || frdUID);
+export const nameOf = ({ remark_name, remarkName, nick_name, nickName }: AnyPerson) =>
   remark_name || remarkName || nick_name || nickName || '';
 
 /** The people as members of a group to be made, and their ids by site. */

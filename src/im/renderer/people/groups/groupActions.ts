@@ -1,0 +1,176 @@
+import { i18n } from '@/langs';
+import { SEND_MSG_STATUS } from '../../../common/messageValues';
+import type { SnsClient } from '../../sns/client';
+import type { InvitationReply } from '../../sns/operations';
+import { newGroupConversation } from '../../store/conversations';
+import { GROUP_PICTURE, type HeadInfoCache } from '../headInfo';
+import { isNoNickName } from '../names';
+import type { SocialParts } from '../parts';
+import { idOf, inviteSuccessTips, inviteToJoinGrpTips, nameOf, setUserList, type AnyPerson } from './groupOperation';
+import type { GroupMembers } from './groupMembers';
+import type { GroupService } from './groupService';
+
+/** Ends without a word: the group is gone, or everybody is in it. */
+const SILENT = [1008, 1009];
+const REFUSED_NAME = 1029;
+
+interface GroupParts extends Pick<SocialParts, 'store' | 'root' | 'database' | 'mesBox'> {
+  sns: SnsClient;
+  groupService: GroupService;
+  members: GroupMembers;
+  headInfo: HeadInfoCache;
+}
+
+/** What the user does with groups. Each tells what came of it; who is in a group then is what the server says. */
+export class GroupActions {
+  constructor(private readonly parts: GroupParts) {}
+
+  /** Makes a group and lists its chat. Its id; nothing when there is none. */
+  async create(people: readonly AnyPerson[], grpName: string): Promise<string | undefined> {
+    const { groupService, mesBox, root, sns, store } = this.parts;
+    const { userList } = setUserList([...people], root.userInfo);
+    const near = userList[root.userInfo.siteId ?? 0] ?? [];
+    const far = people.filter((person) => !near.includes(idOf(person)));
+    const created = await sns.post('IGroup/createGroup', {
+      grpName,
+      grpTags: 0,
+      grpImgUrl: GROUP_PICTURE,
+      userList: near,
+      supportCrossSite: '0',
+    });
+    const reply = created?.CreateGroupRsp;
+    if (reply?.result) inviteSuccessTips(reply.result);
+    else if (Number(created?.resultCode) === REFUSED_NAME) mesBox(i18n.t('IM_MODULE.OV_Contain_Limited_text'));
+    else if (!reply?.grpID) mesBox(i18n.t('IM_MODULE.OV_Message_FailedCreateGroup'));
+    if (!reply?.grpID || reply.result) return undefined;
+
+    const grpID = String(reply.grpID);
+    // People of other sites can only be asked once the group is there.
+    const answer = far.length ? (await this.#invite(grpID, far, '', 1))?.InviteToJoinGrpRsp : {};
+    await groupService.ensureGroup(grpID);
+    const group = { grpID, grpName, grpTags: 0, srvAttributes: '', grpManagerUID: root.userInfo.userId ?? '' };
+    await store.ConvListFromFriendList(newGroupConversation(group));
+    const replies = [reply, answer ?? { failUserList: far.map(idOf) }];
+    const missing = new Set(replies.flatMap(refusedBy).map(String));
+    const invited = people.filter((person) => !missing.has(idOf(person))).map((person) => isNoNickName(nameOf(person)));
+    const text = i18n.t('IM_MODULE.OV_Notify_Invites', [i18n.t('IM_MODULE.OV_Notify_You'), invited]);
+    await store.addLocalTip({ chatType: 'groupchat', id: grpID }, { status: SEND_MSG_STATUS.INVITED_TIP, text });
+    await this.#tellRefusals(grpID, replies);
+    return grpID;
+  }
+
+  /** Brings friends into a group, or asks whoever has to agree. */
+  async invite(grpID: string, people: readonly AnyPerson[], reason = ''): Promise<void> {
+    const { members, mesBox } = this.parts;
+    const answer = await this.#invite(grpID, people, reason, 0);
+    const reply = answer?.InviteToJoinGrpRsp;
+    if (!reply) {
+      if (!SILENT.includes(Number(answer?.resultCode))) mesBox(i18n.t('IM_MODULE.OV_Message_InviteFailedTip'));
+      return;
+    }
+    inviteToJoinGrpTips(reply.result ?? 0);
+    if (reply.result) return;
+    await members.syncGroup(grpID);
+    await this.#tellRefusals(grpID, [reply]);
+  }
+
+  async rename(grpID: string, grpName: string): Promise<void> {
+    const { database, mesBox, sns, store } = this.parts;
+    const code = Number((await sns.post('IGroup/updateGroupInfo', { grpID, grpName }))?.resultCode);
+    if (code === REFUSED_NAME) return mesBox(i18n.t('IM_MODULE.OV_Contain_Limited_text'));
+    if (code !== 0) return mesBox(i18n.t('IM_MODULE.OV_Groupinfo_Change_Groupname_Fail'));
+    await database.setGroupName({ grpID, groupName: grpName });
+    await store.renameGroup(grpID, grpName);
+  }
+
+  async removeMember(grpID: string, userId: string): Promise<void> {
+    const { members, mesBox, sns } = this.parts;
+    if (await sns.ask('IGroup/delGrpMember', { grpID, userList: [userId] })) await members.syncGroup(grpID);
+    else mesBox(i18n.t('IM_MODULE.OV_Message_Operation_failed'));
+  }
+
+  /** Makes somebody else the manager. False when the server refuses, which is told. */
+  async transfer(grpID: string, userId: string): Promise<boolean> {
+    const { members, mesBox, sns } = this.parts;
+    const isDone = Boolean(await sns.ask('IGroup/transferGroup', { grpID, dstUID: [userId] }));
+    if (isDone) await members.syncGroup(grpID);
+    else mesBox(i18n.t('IM_MODULE.OV_Message_Failed_transfer'));
+    return isDone;
+  }
+
+  /** Leaves a group. The manager hands it over first; who is alone disbands it. False when that failed, which is told. */
+  async leave(grpID: string): Promise<boolean> {
+    const { database, mesBox, root, sns } = this.parts;
+    const [group] = await database.queryGroup(grpID);
+    if (group?.manager_id === root.userInfo.userId) {
+      const others = (await database.queryMembers(grpID)).filter(({ user_id }) => user_id !== root.userInfo.userId);
+      if (!others.length) return this.dismiss(grpID, 'IM_MODULE.OV_Message_QuitGroupChat_Success');
+      if (!(await this.#handOver(grpID, others.map(({ user_id }) => user_id!)))) {
+        mesBox(i18n.t('IM_MODULE.OV_Message_ExitFailedAndGogroupManagement'));
+        return false;
+      }
+    }
+    const isDone = Boolean(await sns.ask('IGroup/quitGroup', { grpID }));
+    mesBox(isDone ? i18n.t('IM_MODULE.OV_Message_QuitGroupChat_Success') : i18n.t('IM_MODULE.OV_Message_ExitFailed'));
+    if (isDone) await this.#forget(grpID);
+    return isDone;
+  }
+
+  /** The group is over for everybody. False when the server refuses, which is told. */
+  async dismiss(grpID: string, success = 'IM_MODULE.OV_Message_SuccessGroup'): Promise<boolean> {
+    const { mesBox, sns } = this.parts;
+    const isDone = Boolean(await sns.ask('IGroup/DismissGroup', { grpID }));
+    mesBox(isDone ? i18n.t(success) : i18n.t('IM_MODULE.OV_Message_FailGroup'));
+    if (isDone) await this.#forget(grpID);
+    return isDone;
+  }
+
+  /** To the first member whom the server takes. */
+  async #handOver(grpID: string, candidates: readonly string[]): Promise<boolean> {
+    for (const dstUID of candidates) {
+      if (await this.parts.sns.ask('IGroup/transferGroup', { grpID, dstUID })) return true;
+    }
+    return false;
+  }
+
+  async #forget(grpID: string): Promise<void> {
+    const { database, headInfo, store } = this.parts;
+    await Promise.all([database.deleteGroup(grpID), database.deleteAllMembers(grpID), store.deleteConversation(grpID)]);
+    headInfo.deletGrpInStroe(grpID);
+    store.updateGroupListToSNS(store.groupList.filter((group) => group.grpID !== grpID));
+  }
+
+  #invite(grpID: string, people: readonly AnyPerson[], inviteNote: string, ifInviteWhenCreate: number) {
+    const { userListSql } = setUserList([...people], this.parts.root.userInfo);
+    return this.parts.sns.post('IGroup/inviteToJoinGrp', {
+      grpID,
+      userList: userListSql.map(({ mbUID }) => mbUID),
+      crossSiteUserList: userListSql.map(({ mbUID, siteId, nationalCode }) => ({ userID: mbUID, siteID: siteId, rCY: nationalCode })),
+      ifInviteWhenCreate,
+      inviteNote,
+    });
+  }
+
+  /** Names those who are not in the group after all. */
+  async #tellRefusals(id: string, replies: readonly InvitationReply[]): Promise<void> {
+    const { headInfo, store } = this.parts;
+    const chat = { chatType: 'groupchat', id } as const;
+    const nameById = async (userId: string) => isNoNickName((await headInfo.getHeadInfo(userId, 1)).name);
+    const failed = [...new Set(replies.flatMap(({ failUserList = [] }) => failUserList).map(String))];
+    if (failed.length) {
+      const users = await Promise.all(failed.map(async (uid) => ({ uid, uname: await nameById(uid) })));
+      await store.addLocalTip(chat, { status: SEND_MSG_STATUS.NOT_FRIENDS_GROUP_TIP, text: JSON.stringify(users) });
+    }
+    const unwilling = replies.flatMap(({ failUserCauses = [] }) => failUserCauses);
+    if (unwilling.length) {
+      const names = await Promise.all(unwilling.map(({ userID }) => nameById(String(userID))));
+      const text = i18n.t('IM_MODULE.OV_Message_RejectsJoin_Group', [names]);
+      await store.addLocalTip(chat, { status: SEND_MSG_STATUS.REFUSED_TIP, text });
+    }
+  }
+}
+
+const refusedBy = ({ failUserList = [], failUserCauses = [] }: InvitationReply) => [
+  ...failUserList,
+  ...failUserCauses.map(({ userID }) => userID),
+];

@@ -1,0 +1,25 @@
+import { computed } from 'vue';
+import { useRootStore } from '@/renderer/store/root';
+import { useImsnsStore } from '../../store';
+
+const CHAT_GROUP = 0;
+const TEAM = 5;
+const FLAGS = 13;
+
+/** What the user may do in the open group. */
+export function useGroupRights() {
+  const store = useImsnsStore();
+  const root = useRootStore();
+  const isManager = computed(() => store.currentGrpManagerUID === root.userInfo.userId);
+  /** The group's flags allow what has a "0" at its place; those of some groups allow everything. */
+  const allows = (place: number) => {
+    const flags = store.currntGroups.group_flag ?? '';
+    return flags === '0' || flags === 'undefined' || (flags.length === FLAGS && flags[place] === '0');
+  };
+  return {
+    isManager,
+    mayAdd: computed(() => isManager.value || store.currntGroups.group_type === CHAT_GROUP),
+    mayRename: computed(() => isManager.value || (store.currntGroups.group_type !== TEAM && allows(6))),
+    mayLeave: computed(() => !isManager.value || allows(9) || allows(11)),
+  };
+}

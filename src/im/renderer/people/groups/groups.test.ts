@@ -1,0 +1,71 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { SEND_MSG_STATUS } from '../../../common/messageValues';
+import { socialWorld } from '../../../testing';
+
+let world: Awaited<ReturnType<typeof socialWorld>>;
+beforeEach(async () => {
+  world = await socialWorld();
+  await world.social.login();
+});
+afterEach(() => world.close());
+
+async function befriend(...people: [name: string, country: string][]) {
+  const { add, me, record, social, store } = world;
+  const ids = people.map(([name, country]) => {
+    const { id } = add(name, country);
+    record.friends.join(me.id, id);
+    return id;
+  });
+  await social.contacts.syncContacts();
+  world.forget();
+  return { ids, friends: [...store.contactList].sort((a, b) => Number(a.frdUID) - Number(b.frdUID)) };
+}
+
+test('a group has the friends of all sites; whom the server refuses is named in its chat', async () => {
+  const { asked, database, hooks, record, store } = world;
+  const { ids, friends } = await befriend(['Ada', 'DE'], ['Bo', 'BR'], ['Cy', 'CN']);
+  const id = (await store.createGroup(friends, 'Chess'))!;
+  expect(asked('IGroup/createGroup')).toMatchObject([{ userList: [ids[0]] }]);
+  expect(asked('IGroup/inviteToJoinGrp')).toMatchObject([{ userList: [ids[1], ids[2]], crossSiteUserList: [{ rCY: 'BR' }, { rCY: 'CN' }] }]);
+  expect(await database.queryMembers(id)).toHaveLength(4);
+  expect(store.conversationListSpec).toMatchObject([{ userId: id, userName: 'Chess', lastMessage: 'You invited Ada、Bo、Cy to join the group' }]);
+
+  hooks.before = (operation) => operation === 'IGroup/inviteToJoinGrp' && { resultCode: 1001 };
+  const other = (await store.createGroup(friends.slice(0, 2), ''))!;
+  expect(record.groups.memberIds(other)).toHaveLength(2);
+  expect(await database.queryTipStatuses(other, [SEND_MSG_STATUS.NOT_FRIENDS_GROUP_TIP])).toHaveLength(1);
+  expect(store.conversationOf(other)?.lastMessage).toBe('You invited Ada to join the group');
+});
+
+test.each([
+  [{ resultCode: 1029 }, 'Cannot contain restricted words.'],
+  [{ resultCode: 1001 }, 'Unable to create group. Please try again.'],
+  [{ resultCode: 0, CreateGroupRsp: { result: 0 } }, 'Unable to create group. Please try again.'],
+])('a creation that ends with %o leaves nothing behind', async (answer, text) => {
+  const { hooks, store, told } = world;
+  const { friends } = await befriend(['Ada', 'DE'], ['Bo', 'DE']);
+  hooks.before = () => answer;
+  expect(await store.createGroup(friends, 'Chess')).toBeUndefined();
+  expect([store.conversationListSpec, told.at(-1)]).toEqual([[], text]);
+});
+
+test('a manager who leaves hands the group over to whom the server takes; who is alone ends it', async () => {
+  const { hooks, me, record, store, told } = world;
+  const { ids, friends } = await befriend(['Ada', 'DE'], ['Bo', 'DE'], ['Cy', 'DE']);
+  const id = (await store.createGroup(friends, 'Chess'))!;
+  await store.removeMember(id, ids[2]!);
+  hooks.before = (operation) => operation === 'IGroup/transferGroup' && { resultCode: 1001 };
+  expect(await store.leaveGroup(id)).toBe(false);
+  expect([record.groups.hasMember(id, me.id), told.at(-1)]).toEqual([
+    true,
+    'None of the other members are eligible to be the admin. Try disbanding the group instead.',
+  ]);
+  hooks.before = (operation, { dstUID }) => operation === 'IGroup/transferGroup' && dstUID === ids[0] && { resultCode: 1001 };
+  expect(await store.leaveGroup(id)).toBe(true);
+  expect([record.groups.get(id)?.managerId, store.conversationListSpec]).toEqual([ids[1], []]);
+
+  const alone = (await store.createGroup(friends.slice(0, 1), ''))!;
+  await store.removeMember(alone, ids[0]!);
+  expect(await store.leaveGroup(alone)).toBe(true);
+  expect(record.groups.get(alone)?.dismissed).toBe(true);
+});

@@ -1,0 +1,16 @@
+import type { AnyPerson } from '../people/groups/groupOperation';
+import type { Session } from '../session';
+
+/** What the user does with groups. Each function tells what came of it. */
+export function groups(session: () => Session) {
+  const actions = () => session().social.groupActions;
+  return {
+    createGroup: (people: readonly AnyPerson[], name: string) => actions().create(people, name),
+    inviteToGroup: (groupId: string, people: readonly AnyPerson[], reason?: string) => actions().invite(groupId, people, reason),
+    changeGroupName: (groupId: string, name: string) => actions().rename(groupId, name),
+    removeMember: (groupId: string, userId: string) => actions().removeMember(groupId, userId),
+    transferGroup: (groupId: string, userId: string) => actions().transfer(groupId, userId),
+    leaveGroup: (groupId: string) => actions().leave(groupId),
+    dismissGroup: (groupId: string) => actions().dismiss(groupId),
+  };
+}

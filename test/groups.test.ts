@@ -1,0 +1,64 @@
+import { expect, test, vi } from 'vitest';
+import type { Client } from './support/client';
+import { enter } from './support/signIn';
+import { World } from './support/world';
+
+const world = new World();
+
+async function startWith(account: string): Promise<Client> {
+  const client = await world.start();
+  await enter(client, account);
+  await client.see('heading', 'Messages');
+  return client;
+}
+
+const until = (check: () => Promise<void>) => vi.waitFor(check, { timeout: 30_000, interval: 50 });
+/** A drawer may lie over the button. */
+const press = async (client: Client, role: string, name: string) => (await client.see(role, name)).press('Enter');
+const openFirst = async ({ main }: Client) => (await main.waitForSelector('.conversation > button'))!.press('Enter');
+const reads = (client: Client, text: string) => client.main.waitForSelector(`text/${text}`, { visible: true, timeout: 20_000 });
+const conversations = ({ main }: Client) =>
+  main.$$eval('.conversation-name > span:first-child', (names) => names.map(({ textContent }) => textContent));
+
+test('friends of two sites have a group, whose windows follow each change, until the last one leaves', async () => {
+  const [lena, mei, atHome] = await Promise.all(['lena', 'mei', 'omar'].map(startWith)) as [Client, Client, Client];
+  world.service.control.accounts.move('omar', 'BR');
+  const omar = await world.restart(atHome);
+  await omar.see('heading', 'Messages');
+
+  await press(lena, 'button', 'Add');
+  await press(lena, 'menuitem', 'Create group');
+  await press(lena, 'checkbox', 'Mei Rivers');
+  await press(lena, 'checkbox', 'Omar Fields');
+  await lena.click('textbox', 'Chat name (optional)');
+  await lena.main.keyboard.type('Chess');
+  await press(lena, 'button', 'OK');
+  await lena.see('heading', 'Chess');
+  for (const client of [mei, omar]) {
+    await until(async () => expect(await conversations(client)).toEqual(['Chess']));
+    await openFirst(client);
+    await client.see('heading', 'Chess');
+  }
+  await press(omar, 'button', 'Group settings');
+
+  await press(lena, 'button', 'Group settings');
+  await press(lena, 'button', 'Chess');
+  await lena.main.keyboard.type(' club');
+  await lena.main.keyboard.press('Enter');
+  for (const client of [lena, mei, omar]) await client.see('heading', 'Chess club');
+
+  await lena.main.click('.group-manage-row');
+  await press(lena, 'button', 'Delete');
+  await press(lena, 'button', 'Mei Rivers');
+  await press(lena, 'button', 'OK');
+  await reads(omar, '2 people');
+  await reads(mei, 'Lena Brook removed You from the group');
+  expect(await mei.main.$('[role="textbox"]')).toBeNull();
+
+  await press(lena, 'button', 'Group settings');
+  for (const client of [lena, omar]) {
+    await press(client, 'button', 'LEAVE GROUP');
+    await press(client, 'button', 'OK');
+    await until(async () => expect(await conversations(client)).toEqual([]));
+  }
+});
