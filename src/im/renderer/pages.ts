@@ -35,7 +35,12 @@ export function registerPages({ registerTab, router }: Registry, store: ImsnsSto
     path: '/contact',
     component: () => import('./people/ContactPage.vue'),
     children: [
-      { path: '', name: 'contact', components: {}, beforeEnter: () => isMinor(root.userInfo.ageGroupFlag) || store.contactSelected },
+      {
+        path: '',
+        name: 'contact',
+        components: {},
+        beforeEnter: () => (isMinor(root.userInfo.ageGroupFlag) ? '/myTeam' : store.contactSelected),
+      },
       { path: '/newInvite', name: 'newInvite', component: () => import('./people/NewInvite.vue') },
       { path: '/myTeam', name: 'MyTeam', component: () => import('./people/groups/MyTeam.vue') },
       { path: '/myContact', name: 'MyContact', component: () => import('./people/MyContact.vue') },

@@ -1,5 +1,5 @@
 /** What a contact or a group is listed by. */
-interface Named {
+export interface Named {
   grpName?: string;
   remarkName?: string;
   nickName?: string;

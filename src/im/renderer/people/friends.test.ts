@@ -51,7 +51,7 @@ test.each(['DE', 'BR'])('who asks from %s and gets a yes is a friend with a chat
   expect(store.contactList).toMatchObject([{ frdUID: ada.id, remarkName: 'Addie' }]);
   expect(store.conversationListSpec).toMatchObject([{ userName: 'Addie', lastMessage: 'It is me, Ada' }]);
   expect(record.friends.list(me.id, { otherSites: country === 'BR' }).entries).toMatchObject([{ remark: 'Addie' }]);
-  notify({ FriendListChangeNotify: {} });
+  await social.newFriends.fetch();
   const [answered] = await fetchAgain();
   expect([isOpen(answered!), store.unreadFrdInviteNumber]).toEqual([false, 0]);
   expect(await database.countMessages(ada.id)).toBe(1);
