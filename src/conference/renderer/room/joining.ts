@@ -59,8 +59,7 @@ export function createJoining({ conference, joined, closeWith, close }: Surround
   }
 
   /** Without a code that the person has typed, the one that belongs to the meeting serves. */
-  function enter(typedCode?: string): void {
-    hide();
+  function ask(typedCode?: string): void {
     const { confDetail, userInfo } = data;
     const { chairmanCode, participantCode, mediaType } = confDetail.conferenceSettings;
     const isHost = userInfo.userId === confDetail.chairmanId;
@@ -71,6 +70,11 @@ export function createJoining({ conference, joined, closeWith, close }: Surround
       conferenceInfo: confDetail,
       cameraId: chosenCamera(),
     });
+  }
+
+  function enter(typedCode?: string): void {
+    hide();
+    ask(typedCode);
   }
 
   function leave(): void {
@@ -87,12 +91,17 @@ export function createJoining({ conference, joined, closeWith, close }: Surround
 
   function onJoinConf(notice: ConfResponse<JoinResult>): void {
     const { code, result } = responseHandler('onJoinConf', notice);
+    const isWrongCode = Number(code) === ConferenceErrorCodes.JOIN_ERR_CONF_WRONG_PASSWORD;
     if (result) {
       logger.info('joined', result.conferenceId, 'encrypted:', result.mediaDataEncrypt);
+      hide();
       joined(result);
       confLoading.value = false;
     } else if (HOST_WANTED.has(Number(code))) {
-      isShowPwdTips.value ||= Number(code) === ConferenceErrorCodes.JOIN_ERR_CONF_WRONG_PASSWORD;
+      // Whoever waits already has made the choice.
+      if (isWaitingRoom.value && !isWrongCode) return;
+      hide();
+      isShowPwdTips.value ||= isWrongCode;
       isShowJoinConfWin.value = true;
     } else {
       closeWith(failureText(code));
@@ -122,6 +131,8 @@ export function createJoining({ conference, joined, closeWith, close }: Surround
     waitForHost(): void {
       isShowJoinConfWin.value = false;
       isWaitingRoom.value = true;
+      // Nobody hears of the host after a wrong code.
+      if (isShowPwdTips.value) ask();
     },
 
     /** Registers what concerns joining. */

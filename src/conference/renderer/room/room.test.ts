@@ -93,6 +93,8 @@ test('whoever comes before the host waits, or enters with the code of the host',
   expect([room.joining.isShowJoinConfWin, room.joining.isShowPwdTips]).toEqual([true, true]);
 
   room.joining.waitForHost();
+  // The server tells of the host only those who came with a code that is right.
+  raise('onJoinConf', { code: 2007, msg: '' });
   expect([room.joining.isShowJoinConfWin, room.joining.isWaitingRoom]).toEqual([false, true]);
   room.joining.localCameraStatus = 0;
   raise('onChairmanJoin');
@@ -101,7 +103,7 @@ test('whoever comes before the host waits, or enters with the code of the host',
   expect(room.joining.isWaitingRoom).toBe(true);
   raise('onAgreeJoinConf', { agree: true });
   expect(room.joining.isWaitingRoom).toBe(false);
-  expect(joined()).toEqual([['22', 1], ['99', 1], ['22', 0], ['22', 0]]);
+  expect(joined()).toEqual([['22', 1], ['99', 1], ['22', 1], ['22', 0], ['22', 0]]);
   expect(close).not.toHaveBeenCalled();
 });
 
