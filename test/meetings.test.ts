@@ -89,14 +89,14 @@ it('a meeting is planned, changed and called off with everybody who is invited',
 
   await lena.main.click('li ::-p-text(Picnic)');
   await lena.click('button', 'More');
-  await lena.click('menuitem', 'Edit');
+  await lena.click('menuitem', 'EDIT');
   await (await lena.see('textbox', 'Topic')).type(' by the lake');
   await lena.click('button', 'SAVE');
   await lena.see('heading', 'Picnic by the lake');
   await listed(omar, 'Picnic by the lake');
 
   await lena.click('button', 'More');
-  await lena.click('menuitem', 'Cancel meeting');
+  await lena.click('menuitem', 'CANCEL MEETING');
   await lena.click('button', 'YES');
   await lena.main.waitForSelector('text/Schedule meeting(0)');
   await listed(omar, 'Schedule meeting(0)');

@@ -2,6 +2,7 @@ import { ElMessageBox } from 'element-plus';
 import { i18n } from '@/langs';
 
 interface Question {
+  title?: string;
   text: string;
   /** What the buttons do, in a word each: "Delete" says more than "OK". */
   yes?: string;
@@ -9,9 +10,10 @@ interface Question {
 }
 
 /** Asks before something is done that can't be taken back. True to go on. */
-export async function ask({ text, yes = i18n.t('OV_Confirm'), no = i18n.t('OV_Protocol_Cancel') }: Question): Promise<boolean> {
+export async function ask({ title, text, yes = i18n.t('OV_Confirm'), no = i18n.t('OV_Protocol_Cancel') }: Question): Promise<boolean> {
   try {
     await ElMessageBox({
+      title,
       message: text,
       confirmButtonText: i18n.upperCase(yes),
       cancelButtonText: i18n.upperCase(no),
