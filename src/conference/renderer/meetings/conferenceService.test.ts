@@ -3,7 +3,7 @@ import { ACCOUNT, type Account } from '@/framework/common/account';
 import { injector } from '@/framework/common/injector';
 import type { ConferenceInfo } from '@/platform/media/renderer/conference';
 import { getConfList, getGlobalUserInfo } from './conferenceService';
-import { planOf, reBuildConfInfo } from './schedule';
+import { newSchedule, planOf, reBuildConfInfo, verifyConfInfo } from './schedule';
 
 /** Answers the requests, by their names. */
 const server = vi.hoisted(() => ({}) as Record<string, (request: never) => unknown>);
@@ -48,7 +48,7 @@ test('a list begins with the first page that has something to show', async () =>
 test('people of other sites are looked up a hundred at a time; who is not found keeps the place', async () => {
   const people = (count: number, siteId: string) =>
     Array.from({ length: count }, (_, at) => ({ userId: `${siteId}-${at}`, siteId, nickname: null, extensions: {} }));
-  const near = { userId: '1', siteId: '7', nickname: 'Lena', extensions: { username: 'Lena' } };
+  const near = { userId: '1', siteId: '7', nickname: 'Lena', extensions: { username: 'Lena', head_imd: 'https://lena' } };
   const asked: number[] = [];
   server.queryLocalUserInfo = ({ queryUserIds }: { queryUserIds: string[] }) => {
     asked.push(queryUserIds.length);
@@ -67,4 +67,10 @@ test('a form that nobody has touched changes nothing', () => {
   const startTime = Date.parse('2027-10-31T01:30Z');
   const planned = meeting('a', { startTime, endTime: startTime + 90 * 60_000, conferenceSettings: settings as never });
   expect(planOf(reBuildConfInfo(planned))).toEqual({ ...settings, startTime, duration: 90, participants: [] });
+});
+
+test.each([true, false])('a meeting without a day is not sent (new: %s)', (isNew) => {
+  const plan = planOf({ ...newSchedule(), topic: 'Tea', date: '' });
+  expect(plan.timeZone).toMatch(/^GMT[+-]\d\d:\d\d$/);
+  expect(verifyConfInfo(plan, isNew)).toContain('CONF_SELECT_MEETING_START_TIME');
 });

@@ -55,13 +55,15 @@ export function reBuildConfInfo({ startTime, endTime, participants, conferenceSe
   };
 }
 
-export const zoneOf = (schedule: Schedule): string => schedule.timeZone.slice(0, 9) || getLocalZone(instantOf(schedule));
+/** Without a day, the computer's zone is that of today. */
+export const zoneOf = (schedule: Schedule): string =>
+  schedule.timeZone.slice(0, 9) || getLocalZone(instantOf(schedule) || undefined);
 
 export function planOf(schedule: Schedule): MeetingPlan {
   const { durationH, durationM, mediaType, joinType, participants } = schedule;
   const timeZone = zoneOf(schedule);
   return {
-    topic: schedule.topic.trim(),
+    topic: schedule.topic,
     startTime: instantOf(schedule, timeZone),
     duration: 60 * durationH + durationM,
     timeZone,
@@ -79,6 +81,7 @@ const PATIENCE = 5_000;
 export function verifyConfInfo({ topic, startTime, duration }: MeetingPlan, isNew: boolean): string | undefined {
   if (!getConfAccessToken()) return i18n.t('CONFERENCE_MODULE.CONF_FAIL_GET_USER_INFO');
   if (!topic) return i18n.t('CONFERENCE_MODULE.CONF_FILL_MEETING_TITLE');
+  if (Number.isNaN(startTime)) return i18n.t('CONFERENCE_MODULE.CONF_SELECT_MEETING_START_TIME');
   if (isNew && startTime < Date.now() - PATIENCE) return i18n.t('CONFERENCE_MODULE.CONF_START_TIME_TOO_EARLIER_TIPS');
   return duration ? undefined : i18n.t('CONFERENCE_MODULE.CONF_TIME_IS_ZERO_TIPS');
 }

@@ -24,7 +24,7 @@ export function getLocalZone(time = Date.now()): string {
 
 /** A day, a time of day and a zone, as forms have them. */
 export interface ClockTime {
-  /** "2027/01/31" */
+  /** "2027/01/31"; empty while a form has none. */
   date: string;
   /** "09:15" */
   time: string;
