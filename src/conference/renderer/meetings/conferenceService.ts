@@ -98,12 +98,13 @@ export function sendInvitationMsg(participants: readonly ConfParticipant[]): voi
 /** At most so many people are looked up at once. */
 const BATCH = 100;
 
-/** The people of a meeting with the names and pictures of those of other sites, whom its record only counts. */
+/** The people of a meeting with the names and pictures that its record lacks; those of other sites it only counts. */
 export async function getGlobalUserInfo(conference: ConferenceInfo): Promise<ConfParticipant[]> {
   const { conferenceId, participants, conferenceSettings } = conference;
   const sites = new Map<string, string[]>();
   for (const { userId, siteId, extensions } of participants)
-    if (!extensions.username) sites.set(siteId, [...(sites.get(siteId) ?? []), userId]);
+    if (siteId !== getConfSiteId() || !extensions.username || !extensions.head_imd)
+      sites.set(siteId, [...(sites.get(siteId) ?? []), userId]);
   const queries = [...sites].flatMap(([targetUserSiteId, userIds]) =>
     Array.from({ length: Math.ceil(userIds.length / BATCH) }, (_, batch) => ({
       userId: getUserId(),
@@ -118,7 +119,7 @@ export async function getGlobalUserInfo(conference: ConferenceInfo): Promise<Con
   const found = new Map(answers.flatMap(({ result }) => result?.participants ?? []).map((each) => [each.userId, each.extensions]));
   return participants.map((each) => {
     const extensions = found.get(each.userId) ?? each.extensions;
-    return { ...each, extensions, nickname: each.nickname ?? extensions.username ?? null };
+    return { ...each, extensions, nickname: extensions.username || each.nickname };
   });
 }
 
