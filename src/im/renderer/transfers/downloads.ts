@@ -124,7 +124,8 @@ export function downloads(ongoing: Ongoing, chats: OpenChat, session: () => Sess
   async function check(current: Session, name: string, path: string): Promise<{ path: string; small?: string }> {
     const file = await (await window.fetch(pictureAddress(path))).blob();
     try {
-      return { path, small: await keepSmallCopy(current, name, await readPicture(file)) };
+      const { small } = await readPicture(file);
+      return { path, small: await keepSmallCopy(current, name, small) };
     } catch (error) {
       log.warn('A received picture can not be shown:', error);
       await removeFiles(current, [path]);

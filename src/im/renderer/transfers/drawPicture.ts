@@ -48,7 +48,7 @@ async function checkSize(file: Blob): Promise<void> {
 }
 
 /** Keeps the smaller copy beside a picture of that name; completes with its path, or nothing where there is none. */
-export async function keepSmallCopy({ files }: Pick<Session, 'files'>, name: string, { small }: ReadPicture): Promise<string | undefined> {
+export async function keepSmallCopy({ files }: Pick<Session, 'files'>, name: string, small?: Blob): Promise<string | undefined> {
   if (!small) return undefined;
   try {
     const [path] = await files.save(MESSAGING_FOLDERS.PICTURES, `small&${name}`, await toBase64(small));

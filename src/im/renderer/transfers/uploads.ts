@@ -43,7 +43,8 @@ export function uploads(ongoing: Ongoing, chats: OpenChat, sends: Sending, sessi
       msgContentType: MSG_CONTENT_TYPE.IMAGE,
       msgInfoType: 'image',
       picLengthWidth: `${picture.width}*${picture.height}`,
-      mediaUrl: await keepSmallCopy(current, media.mediaRemark, picture),
+      // The chat shows it also once the picked file is gone.
+      mediaUrl: await keepSmallCopy(current, media.mediaRemark, picture.small ?? file),
       mediaThumbnail: path,
     });
   }
