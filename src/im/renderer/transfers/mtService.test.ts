@@ -131,5 +131,5 @@ test('a picture that is taken back while it comes leaves nothing', async () => {
   await until(() => expect(world.store.transfers.size).toBe(0));
   const [stored] = await world.database.queryMessage(message.msg_id!);
   expect([stored!.msg_content, message.msg_content]).toEqual(Array(2).fill(expect.stringContaining('recalled a message')));
-  expect(removed).toEqual(['/there/a.png']);
+  expect([removed, toasts]).toEqual([['/there/a.png'], []]);
 });

@@ -1,4 +1,5 @@
 import { i18n } from '@/langs';
+import { MSG_CONTENT_TYPE } from '../../common/messageValues';
 import { mesBox } from '../mesBox';
 import type { StoredMessage } from '../messages/kind';
 import type { Session } from '../session';
@@ -35,7 +36,8 @@ export function mtService(chats: OpenChat, sends: Sending, session: () => Sessio
     /** A message was taken back: its file comes no more, and what has come goes. */
     async dropFile(message: StoredMessage): Promise<void> {
       if (ongoing.all.has(message.msg_id!)) {
-        mesBox(i18n.t('IM_MODULE.OV_Message_Operation_failed'));
+        // Pictures come by themselves: nobody waits for them.
+        if (message.msg_content_type === MSG_CONTENT_TYPE.FILE) mesBox(i18n.t('IM_MODULE.OV_Message_Operation_failed'));
         await cancelTransfer(message.msg_id!);
       }
       await removeReceived(message);
