@@ -27,7 +27,8 @@ interface Running {
 
 /** The way to the media transfer server. Nothing here writes a file. */
 export class MtsClient {
-  #cookie = '';
+  /** By user: the last that the server gave. */
+  readonly #cookies = new Map<string, string>();
 
   /** `isMediaServer`: whether an address that a message names is one of ours. */
   constructor(private readonly isMediaServer: (address: string) => boolean) {}
@@ -40,7 +41,7 @@ export class MtsClient {
       const open = mimeType.includes('image/jpeg') ? withoutExif(file) : file;
       return isEncrypted ? encrypted(open, key) : open;
     };
-    const [{ size, signature }] = await Promise.all([measure(content()), this.#login(signal)]);
+    const [{ size, signature }, cookie] = await Promise.all([measure(content()), this.#login(signal)]);
     const fields = {
       signature,
       encryptFlag: String(isEncrypted),
@@ -53,7 +54,7 @@ export class MtsClient {
     const { data } = await send({
       method: 'POST',
       url: `${baseAddress()}/v2/upload?userid=${userId()}`,
-      headers: { ...headersOf(id), 'user-agent': runFacts.userAgent, cookie: this.#cookie, 'content-type': form.type },
+      headers: { ...headersOf(id), 'user-agent': runFacts.userAgent, cookie, 'content-type': form.type },
       body: form,
       responseType: 'text',
       signal,
@@ -72,7 +73,7 @@ export class MtsClient {
   ): Promise<{ res: number; content: AsyncIterable<Uint8Array> }> {
     const url = new URL(address);
     if (!this.isMediaServer(url.href)) throw new Error('The address of the file leads elsewhere');
-    await this.#login(signal);
+    const cookie = await this.#login(signal);
     const query = { userid: userId(), groupId, uid: senderId, ...(op && { op }), ...(key && { encryptFlag: 'true' }), mcode };
     for (const [name, value] of Object.entries(query)) url.searchParams.set(name, value);
     log.info('start download from MTS ,traceid:', id);
@@ -81,7 +82,7 @@ export class MtsClient {
     const parts = await openDownload(url.href, {
       signal,
       isAllowed: this.isMediaServer,
-      headers: { ...headersOf(id), cookie: this.#cookie, 'content-type': 'application/json' },
+      headers: { ...headersOf(id), cookie, 'content-type': 'application/json' },
       answered(headers) {
         res = Number(headers['x-him-errno'] ?? 0);
         total = Number(headers['content-length']) || undefined;
@@ -98,8 +99,9 @@ export class MtsClient {
     return Number(data.res ?? 0);
   }
 
-  /** Keeps the cookie of before when the server gives no new one. */
-  async #login(signal: AbortSignal): Promise<void> {
+  /** The user's cookie; that of before when the server gives no new one. */
+  async #login(signal: AbortSignal): Promise<string> {
+    const user = userId();
     const body = {
       appid: IM_APP_ID,
       device_id: await getDeviceId(),
@@ -107,11 +109,12 @@ export class MtsClient {
       access_token: injector.get(ACCOUNT)?.getAT().accessToken ?? '',
       channel: '21000000',
     };
-    const address = `${baseAddress()}/login?userid=${userId()}&appversion=${IM_VERSION}&version=2.0`;
+    const address = `${baseAddress()}/login?userid=${user}&appversion=${IM_VERSION}&version=2.0`;
     const { data, headers } = await httpClient.post<{ errcode?: unknown }>(address, body, { signal });
     log.info('mtsLogin,code:', data.errcode);
     const cookie = [headers['set-cookie']].flat()[0];
-    if (Number(data.errcode) === SIGNED_IN && cookie) this.#cookie = cookie.split(';', 1)[0]!;
+    if (Number(data.errcode) === SIGNED_IN && cookie) this.#cookies.set(user, cookie.split(';', 1)[0]!);
+    return this.#cookies.get(user) ?? '';
   }
 }
 
