@@ -2,7 +2,7 @@ import { i18n } from '@/langs';
 import { handleNumberLocale } from '@/langs/digits';
 import { isRefusedName } from '../../common/fileNames';
 import { isMergeSendMsg } from '../../common/mergedRecord';
-import { MTS_DOWNLOAD_STATUS as STATE } from '../../common/messageValues';
+import { MTS_DOWNLOAD_STATUS as STATE, SEND_MSG_STATUS } from '../../common/messageValues';
 import type { ChatMessage } from '../store';
 import type { OngoingTransfer } from '../transfers/ongoing';
 
@@ -49,7 +49,7 @@ export function lookOf(message: ChatMessage, isOwn: boolean, transfer?: OngoingT
   }
   switch (stateOf(message, isOwn)) {
     case STATE.SENT:
-      return { text: i18n.t('IM_MODULE.OV_File_Sending_succeeded'), actions: ['download'] };
+      return sentLook(message);
     case STATE.UPLOAD_FAILED:
       return { text: i18n.t('IM_MODULE.OV_File_Download_Failed'), actions: ['send'] };
     case STATE.UPLOAD_CANCELLED:
@@ -66,6 +66,13 @@ export function lookOf(message: ChatMessage, isOwn: boolean, transfer?: OngoingT
     default:
       return { actions: [] };
   }
+}
+
+/** The file is on the server; whether its message is with the others is another matter. */
+function sentLook({ send_msg_status: status }: ChatMessage): FileLook {
+  if (status === SEND_MSG_STATUS.SEND_FAIL) return { actions: [] };
+  if (status === SEND_MSG_STATUS.SEND_ING) return { text: i18n.t('IM_MODULE.OV_File_Sending'), actions: [] };
+  return { text: i18n.t('IM_MODULE.OV_File_Sending_succeeded'), actions: ['download'] };
 }
 
 /** An own file that was never on its way, or not to its end, can only be sent again. */

@@ -176,7 +176,8 @@ export function uploads(ongoing: Ongoing, chats: OpenChat, sends: Sending, sessi
     /** Sends a failed message's file again. One that has reached the server goes from there; a picture is reviewed anew. */
     async sendFileAgain(message: ChatMessage): Promise<void> {
       const current = session();
-      const isStored = message.msg_content_type === MSG_CONTENT_TYPE.FILE && message.pic_mts_url;
+      const isExpired = message.mts_download_status === MTS_DOWNLOAD_STATUS.EXPIRED;
+      const isStored = message.msg_content_type === MSG_CONTENT_TYPE.FILE && message.pic_mts_url && !isExpired;
       const [isThere] = isStored ? [true] : await current.files.isThere(message.msg_content ?? '');
       if (!isThere) {
         mesBox(i18n.t('IM_MODULE.OV_File_Not_Exist'));
