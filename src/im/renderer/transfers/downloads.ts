@@ -133,6 +133,13 @@ export function downloads(ongoing: Ongoing, chats: OpenChat, session: () => Sess
     }
   }
 
+  /** Fetches a received picture for its chat; a few at a time. */
+  function fetchPicture(message: ChatMessage): void {
+    const id = message.msg_id!;
+    if (!message.pic_mts_url || isRefusedName(message.media_remark ?? '')) return;
+    if (ongoing.begin(id, 'down')) turns.add(id, () => showPicture(message));
+  }
+
   return {
     /** Into the folder of received files. */
     downloadFile,
@@ -153,21 +160,21 @@ export function downloads(ongoing: Ongoing, chats: OpenChat, session: () => Sess
       await session().files.showInFolder(msg_content ?? '');
     },
 
-    /** Fetches a received picture for its chat; a few at a time. */
-    fetchPicture(message: ChatMessage): void {
-      const id = message.msg_id!;
-      if (!message.pic_mts_url || isRefusedName(message.media_remark ?? '')) return;
-      if (ongoing.begin(id, 'down')) turns.add(id, () => showPicture(message));
-    },
+    fetchPicture,
 
     /** The path of a picture with all its detail; an empty text where it can't be had. */
     async fullPicture(message: ChatMessage): Promise<string> {
       const current = session();
-      const { msg_id: id, msg_content: content, media_thumbnail: known, media_url: small } = message;
+      const id = message.msg_id!;
       if (message.msg_content_type === MSG_CONTENT_TYPE.IMAGE) {
-        const [isThere] = await current.files.isThere(content ?? '');
-        return (isThere ? content : small) ?? '';
+        const [isThere] = await current.files.isThere(message.msg_content ?? '');
+        return (isThere ? message.msg_content : message.media_url) ?? '';
       }
+      // Its chat comes first: a picture is fetched once at a time, and an encrypted one has all its detail there, too.
+      if (message.msg_content === NO_PICTURE.FAILED) fetchPicture(message);
+      await ongoing.ended(id);
+      // Another chat may be open by now.
+      const [{ msg_content: content, media_thumbnail: known } = message] = await current.database.queryMessage(id);
       if (message.msg_file_key) return isPath(content) ? content : '';
       if (known === NO_PICTURE.EXPIRED) return '';
       if (isPath(known)) return known;
@@ -175,8 +182,8 @@ export function downloads(ongoing: Ongoing, chats: OpenChat, session: () => Sess
       const path = await fetchPath(current, message, { to });
       // One that failed is tried again next time.
       if (path && path !== NO_PICTURE.FAILED) {
-        chats.changeMessage(id!, { media_thumbnail: path });
-        await current.database.setThumbnail(path, id!);
+        chats.changeMessage(id, { media_thumbnail: path });
+        await current.database.setThumbnail(path, id);
       }
       return isPath(path) ? path : '';
     },

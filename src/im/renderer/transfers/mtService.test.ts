@@ -37,7 +37,7 @@ beforeEach(async () => {
   transfers.cancel.mockImplementation((id: string) => uploads.find((each) => each.id === id)?.answer(new Error('cancelled')));
   await world.signIn(world.me, {
     im: { imIsLogined: true, sendMsg: async (message: never) => void sent.push(message), initConversation: async () => isEncrypted } as never,
-    files: { pick: async () => ['/a', '/b', '/c'], isThere: async (path: string) => [path !== '/gone'], remove: async (path: string) => void removed.push(path) } as never,
+    files: { pick: async () => ['/a', '/b', '/c'], isThere: async (path: string) => [path !== '/gone'], save: async () => ['/small'], remove: async (path: string) => void removed.push(path) } as never,
     transfers: transfers as unknown as Session['transfers'],
   });
   chat = { chatType: 'chat', id: world.me.id };
@@ -76,9 +76,14 @@ test('nothing goes out while nobody knows whether its chat is encrypted', async 
   expect([uploads, sent]).toEqual([[], []]);
 });
 
-test('a group’s plain picture goes out once it has passed its review', async () => {
+/** Every file is a picture. */
+function drawPictures(): void {
   vi.stubGlobal('Image', class { set onload(loaded: () => void) { setTimeout(loaded); } });
   vi.stubGlobal('createImageBitmap', async () => ({ width: 400, height: 300, close: () => undefined }));
+}
+
+test('a group’s plain picture goes out once it has passed its review', async () => {
+  drawPictures();
   isEncrypted = false;
   const group: Chat = { chatType: 'groupchat', id: '5' };
   const asked: Record<string, number> = {};
@@ -96,7 +101,7 @@ test('a group’s plain picture goes out once it has passed its review', async (
   expect(asked).toEqual({ refused: 1, passed: 2 });
 });
 
-async function receive(message: { msgContentType: number; msgContent: string }) {
+async function receive(message: { msgContentType: number; msgContent: string; filekey?: string; iv?: string }) {
   const row = { senderId: '9', userId: chat.id, msgId: crypto.randomUUID(), chatType: CHAT_TYPE.SINGLE, msgStatus: 2, mediaRemark: 'a.pdf', picMtsUrl: 'u' };
   await world.database.insertMessages([{ ...row, ...message, mtsDownloadStatus: STATE.NOT_DOWNLOADED }]);
   await world.store.openConversation(chat);
@@ -118,6 +123,16 @@ test.each([
   const [stored] = await world.database.queryMessage(message.msg_id!);
   for (const { mts_download_status, msg_content } of [message, stored!]) expect([mts_download_status, msg_content]).toEqual([state, content]);
   expect(toasts).toEqual(toast ? [toast] : []);
+});
+
+test('the viewer waits for a picture that its chat fetches, and has a failed one fetched again', async () => {
+  vi.stubGlobal('window', { fetch: async () => new Response('x') });
+  drawPictures();
+  transfers.download.mockRejectedValueOnce(new Error('broken')).mockResolvedValue([{ res: 0, path: '/there/a.png', size: 5000 }]);
+  const message = await receive({ msgContentType: MSG_CONTENT_TYPE.RECEIVED_IMAGE, msgContent: 'failed', filekey: 'key', iv: 'iv' });
+  world.store.fetchPicture(message);
+  expect(await world.store.fullPicture(message)).toBe('');
+  expect(await world.store.fullPicture(message)).toBe('/there/a.png');
 });
 
 test('a picture that is taken back while it comes leaves nothing', async () => {

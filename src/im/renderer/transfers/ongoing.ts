@@ -1,4 +1,4 @@
-import { shallowReactive } from 'vue';
+import { shallowReactive, watch } from 'vue';
 import type { Session } from '../session';
 
 /** A file on its way, or waiting for its turn. */
@@ -25,6 +25,11 @@ export class Ongoing {
 
   end(id: string): void {
     this.all.delete(id);
+  }
+
+  /** Waits for the message's file, if it is on its way. */
+  async ended(id: string): Promise<void> {
+    if (this.all.has(id)) await new Promise((resolve) => watch(() => this.all.has(id), resolve, { once: true }));
   }
 
   noteProgress(id: string, percent: number): void {
