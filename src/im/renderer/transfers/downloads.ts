@@ -26,7 +26,7 @@ export function downloads(ongoing: Ongoing, chats: OpenChat, session: () => Sess
 
   const isOwn = ({ sender_id }: Pick<ChatMessage, 'sender_id'>) => sender_id === session().userId;
 
-  function fetch(current: Session, message: ChatMessage, request: Pick<Download, 'to' | 'op'>): Promise<DownloadAnswer> {
+  async function fetch(current: Session, message: ChatMessage, request: Pick<Download, 'to' | 'op'>): Promise<DownloadAnswer> {
     const id = message.msg_id!;
     const { msg_file_key: filekey, msg_iv: iv } = message;
     const source = {
@@ -35,8 +35,9 @@ export function downloads(ongoing: Ongoing, chats: OpenChat, session: () => Sess
       senderId: message.sender_id!,
       ...(filekey && iv && { key: { filekey, iv } }),
     };
+    const mcode = await current.getMCode();
     return ongoing.carry(current, id, async () => {
-      const [answer] = await current.transfers.download({ id, mcode: await current.getMCode(), ...source, ...request });
+      const [answer] = await current.transfers.download({ id, mcode, ...source, ...request });
       // It came in the same moment.
       if (ongoing.isCancelled(id)) await removeFiles(current, [answer.path]);
       return answer;

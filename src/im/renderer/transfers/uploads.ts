@@ -59,9 +59,9 @@ export function uploads(ongoing: Ongoing, chats: OpenChat, sends: Sending, sessi
     try {
       const chat = chatOf(message);
       const isEncrypted = await chats.isChatEncrypted(chat);
+      const mcode = await current.getMCode();
       const answer = await ongoing.carry(current, id, async () => {
         const [path, mimeType] = [message.msg_content!, message.media_size?.split(';')[1] ?? ''];
-        const mcode = await current.getMCode();
         const [reply] = await current.transfers.upload({ id, mcode, path, mimeType, chat, isEncrypted });
         return reply;
       });
