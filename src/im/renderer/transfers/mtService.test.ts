@@ -82,7 +82,7 @@ function drawPictures(): void {
   vi.stubGlobal('createImageBitmap', async () => ({ width: 400, height: 300, close: () => undefined }));
 }
 
-test('a group’s plain picture goes out once it has passed its review', async () => {
+test('a group’s plain picture goes out once it has passed its review, unless it was deleted meanwhile', async () => {
   drawPictures();
   isEncrypted = false;
   const group: Chat = { chatType: 'groupchat', id: '5' };
@@ -92,13 +92,15 @@ test('a group’s plain picture goes out once it has passed its review', async (
     if (mid === 'refused') return [117];
     return [asked[mid] === 1 ? 116 : 0];
   });
-  for (const mid of ['refused', 'passed']) {
+  for (const mid of ['refused', 'deleted', 'passed']) {
     await world.store.sendFiles(group, 'picture', [file('a.png')]);
     await until(() => expect(uploads.at(-1)?.isEncrypted).toBe(false));
-    uploads.pop()!.answer({ mid, url: mid });
+    const { id, answer } = uploads.pop()!;
+    answer({ mid, url: mid });
+    if (mid === 'deleted') await world.database.deleteMessage(id);
   }
   await until(() => expect(sent).toEqual([expect.objectContaining({ fileUrl: 'passed', lengthWidth: '400*300' })]));
-  expect(asked).toEqual({ refused: 1, passed: 2 });
+  expect(asked).toEqual({ refused: 1, deleted: 2, passed: 2 });
 });
 
 async function receive(message: { msgContentType: number; msgContent: string; filekey?: string; iv?: string }) {
