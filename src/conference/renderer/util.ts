@@ -1,19 +1,13 @@
+import { getInstallationId } from '@/common/installationId';
 import { sysConfig } from '@/common/sysConfig';
 import { ACCOUNT, type UserInfo } from '@/framework/common/account';
 import { getDeviceModel } from '@/framework/common/device';
 import { runFacts } from '@/framework/common/runFacts';
-import { injector, log, report, stateStore } from '@/framework/renderer';
+import { injector, log, report } from '@/framework/renderer';
 import { httpClient } from '@/framework/renderer/http';
 import { Conference, connectConference, setAxios, setLogConfig } from '@/platform/media/renderer/conference';
 import { runtime } from '@/platform/runtime/renderer';
 import { useConferenceStore } from './store';
-
-declare module '@/framework/common/stores' {
-  interface StateValues {
-    /** Tells this installation's client from the person's other devices in a meeting. */
-    'my.deviceId': string;
-  }
-}
 
 /** By these the meeting server knows the client. */
 const conferenceModuleConfig = { appId: '103969115', serviceId: '101993171', devType: 'Windows', terminalType: 1, env: 0 };
@@ -55,16 +49,9 @@ export function initConfSdk(userInfo: Partial<UserInfo>): void {
   });
 }
 
-export const updateConfServiceToken = (accessToken: string): void => Conference.updateServiceToken(accessToken);
+export const getConfDeviceId = getInstallationId;
 
-/** Made once for each installation. */
-export function getConfDeviceId(): string {
-  const known = stateStore().getItem('my.deviceId');
-  if (known) return known;
-  const id = btoa(String.fromCharCode(...crypto.getRandomValues(new Uint8Array(32))));
-  stateStore().setItem('my.deviceId', id, true);
-  return id;
-}
+export const updateConfServiceToken = (accessToken: string): void => Conference.updateServiceToken(accessToken);
 
 /** The signed-in person; after the sign-out whoever the window's meeting was opened for. */
 export function getConfUserInfo(): Partial<UserInfo> {
