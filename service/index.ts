@@ -109,7 +109,7 @@ export async function startService(options: ServiceOptions = {}): Promise<Servic
     servers.register(snsServer(context), { prefix: PREFIX.sns });
     servers.register(mtsServer(context, files, control.mts), { prefix: PREFIX.mts });
     servers.register(classroomServer(context, school), { prefix: PREFIX.classroom });
-    servers.register(toolletServer(context), { prefix: PREFIX.classroom });
+    servers.register(toolletServer, { prefix: PREFIX.classroom });
     servers.register(conferenceServer(context, control.meetings.options), { prefix: PREFIX.conference });
     servers.register(liveServer(context, school, lives), { prefix: PREFIX.live });
     // The classroom's host answers the client API too.

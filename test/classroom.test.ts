@@ -1,20 +1,13 @@
-import type { Page } from 'puppeteer-core';
 import { expect, test, vi } from 'vitest';
-import { CLASSROOM_MAIN_EVENTS } from '@/classroom/common/messages';
 import type { Client } from './support/client';
-import { send } from './support/messages';
+import { openLesson } from './support/lesson';
 import { enter, isIn, signIn, signOut } from './support/signIn';
 import { World } from './support/world';
 
 const world = new World();
-const ROUTES = { creator: '/classroomWindow/teacher/Port', student: '/classroomWindow/student/StudentHome' };
 
-/** As the desk does it. */
-async function open(client: Client, role: keyof typeof ROUTES): Promise<Page> {
-  const { id } = world.service.control.classroom.nextLesson();
-  await send(client.main, CLASSROOM_MAIN_EVENTS.OPEN, JSON.stringify({ id, role }));
-  return client.window(ROUTES[role]);
-}
+const open = (client: Client, role: 'creator' | 'student') =>
+  openLesson(client, role, world.service.control.classroom.nextLesson());
 
 const isClosed = (client: Client) =>
   vi.waitFor(() => expect(client.browser.targets().filter((each) => each.url().includes('/classroomWindow'))).toEqual([]), 10_000);
@@ -37,6 +30,6 @@ test('the ready-made lesson is for its class, also after a restart of the servic
   await signIn(mei, 'omar');
   await mei.click('button', 'AGREE');
   await isIn(mei, 'Omar Fields');
-  await mei.click('button', 'OK', await open(mei, 'creator'));
+  await mei.click('button', 'Close this dialog', await open(mei, 'creator'));
   await isClosed(mei);
 });

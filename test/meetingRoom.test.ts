@@ -12,11 +12,6 @@ import { enter, isIn } from './support/signIn';
 import { testBrowser, type TestDevices } from './support/testDevices';
 import { World } from './support/world';
 
-declare global {
-  /** What `senses.ts` offers in the meetings' windows. */
-  const senses: typeof import('./support/senses');
-}
-
 const world = new World();
 let folder: string;
 let script: string;

@@ -15,6 +15,7 @@ import { IMAGE_VIEWER_MAIN_EVENTS } from '@/im/common/imageViewer';
 import type { Channel } from '@/platform/runtime/common/channel';
 import { startService, type Service } from '../service';
 import { Client } from './support/client';
+import { LESSON_ROUTES, openLesson } from './support/lesson';
 import { newMeeting, ROOM } from './support/meetingRoom';
 import { hear, runtimeOf, send } from './support/messages';
 import { enter, isIn } from './support/signIn';
@@ -34,6 +35,7 @@ afterAll(async () => {
   await service?.close();
 });
 
+const openNextLesson = () => openLesson(client, 'creator', service.control.classroom.nextLesson());
 const openMeeting = async () => (await newMeeting(service.address, 'lena'))(client, 'lena');
 
 const windows = (route: string) => client.browser.targets().filter((each) => each.url().includes(route)).length;
@@ -42,7 +44,7 @@ const gone = (route: string) => vi.waitFor(() => expect(windows(route)).toBe(0),
 const pressClose = async (page: Page) => void (await page.createCDPSession()).send('Page.close').catch(() => {});
 const crash = async (page: Page) => void (await page.createCDPSession()).send('Page.crash').catch(() => {});
 
-const TEACHER = '/classroomWindow/teacher/Port';
+const TEACHER = LESSON_ROUTES.creator;
 const VIEWER = '/im/showImage';
 const TOOL = 'static/toollet/window.html';
 
@@ -57,11 +59,11 @@ const pictures = (imgUrl: string) => ({
 
 it('opens each window once, with what it was asked to show, and frees everything when a page crashes', async () => {
   await openMeeting();
-  await send(client.main, CLASSROOM_MAIN_EVENTS.OPEN, '{"role":"creator","name":"Algebra"}');
+  await openNextLesson();
   await send(client.main, IMAGE_VIEWER_MAIN_EVENTS.OPEN, pictures(picture('red')));
   const [room, lesson, viewer] = await Promise.all([ROOM, TEACHER, VIEWER].map((route) => client.window(route)));
   await client.see('button', 'Lena Brook (Me) (Host)', room);
-  await lesson!.waitForSelector('text/Algebra');
+  await client.see('heading', 'Drawing, lesson 1', lesson);
   await viewer!.waitForSelector(`img[src="${picture('red')}"]`);
 
   // A second request brings the first window back, as it is.
@@ -78,7 +80,7 @@ it('opens each window once, with what it was asked to show, and frees everything
   expect(await viewer!.evaluate(() => document.images.length)).toBe(1);
   await client.see('button', 'Lena Brook (Me) (Host)', await openMeeting());
   await send(client.main, CLASSROOM_MAIN_EVENTS.OPEN, '{"role":"student"}');
-  await (await client.window('/classroomWindow/student/StudentHome')).waitForSelector('text/student');
+  await (await client.window(LESSON_ROUTES.student)).waitForSelector("text/Content doesn't exist.");
   await send(client.main, CLASSROOM_MAIN_EVENTS.CLOSE);
   await gone('/classroomWindow');
 });
@@ -152,25 +154,24 @@ describe('teaching tools', () => {
   afterAll(() => server.close());
   beforeEach(async () => {
     fetches.length = 0;
-    await send(client.main, CLASSROOM_MAIN_EVENTS.OPEN, '{"role":"creator","name":"Chance"}');
-    lesson = await client.window(TEACHER);
+    lesson = await openNextLesson();
+    await client.see('button', 'Camera', lesson);
   });
   afterEach(async () => {
     await send(client.main, CLASSROOM_MAIN_EVENTS.CLOSE);
     await gone(TEACHER);
   });
 
-  async function open(name: string): Promise<[window: Page, tool: Frame]> {
-    await client.click('button', name, lesson);
+  async function openDice(): Promise<[window: Page, tool: Frame]> {
+    await send(lesson, CLASSROOM_MAIN_EVENTS.OPEN_TOOL, '1002');
     const window = await client.window(TOOL);
     return [window, await window.waitForFrame((frame) => frame.url().includes('toollet-'))];
   }
 
   it('speak to the students through the classroom, and to nobody else', async () => {
-    const [window, tool] = await open('Dice');
+    const [window, tool] = await openDice();
     await client.click('button', 'Roll', tool);
-    await tool.waitForSelector('text/Students told: 0');
-    await lesson.waitForSelector('text/"toolId": "1002"');
+    await tool.waitForSelector('text/Nobody could be told.');
     expect(await tool.evaluate('JSON.stringify(classroom.getSystemInfo())')).not.toMatch(/token|session/i);
 
     // Not even to a server that other frames may show.
@@ -184,7 +185,7 @@ describe('teaching tools', () => {
   });
 
   it('close with their lesson, and the students hear of it', async () => {
-    const [, tool] = await open('Dice');
+    const [, tool] = await openDice();
     await client.see('button', 'Roll', tool);
     const [message] = await hear(lesson, CLASSROOM_EVENTS.TOOL_MESSAGE, () => pressClose(lesson));
     expect(message).toMatchObject({ channel: 'Toollet.forceClose', meta: { toolId: '1002', to: 'students' } });
@@ -194,8 +195,6 @@ describe('teaching tools', () => {
   /** A tool that the lesson's server doesn't know. */
   async function openOther(preference: object, fileSign = createHash('sha256').update(content).digest('hex')): Promise<void> {
     const tool = { id: '7', name: 'Other', downLoadUri: `${address}/package`, fileSign, preference: JSON.stringify(preference) };
-    // The lesson's own list comes first.
-    await client.see('button', 'Dice', lesson);
     await send(lesson, CLASSROOM_MAIN_EVENTS.TOOL_LIST, [tool]);
     await send(lesson, CLASSROOM_MAIN_EVENTS.OPEN_TOOL, '7');
   }
@@ -209,7 +208,7 @@ describe('teaching tools', () => {
   });
 
   it('get at nothing but their own window', async () => {
-    const [, dice] = await open('Dice');
+    const [, dice] = await openDice();
     await client.see('button', 'Roll', dice);
     const targets = { server: address, victim: new URL(dice.url()).origin };
     const script = await readFile(join(import.meta.dirname, 'support/hostileTool.js'), 'utf8');
@@ -232,7 +231,7 @@ describe('teaching tools', () => {
     await vi.waitFor(async () => expect(await bounds()).toEqual(all), 10_000);
     expect(await client.main.evaluate('typeof isTaken')).toBe('undefined');
     await client.click('button', 'Roll', dice);
-    await dice.waitForSelector('text/Students told: 0');
+    await dice.waitForSelector('text/Nobody could be told.');
   });
 });
 

@@ -1,6 +1,7 @@
 import { RESULT_CODE, type SectionEntry } from '@/classroom/common/records';
 import { Refusal } from '../refusal';
 import { hasRoom, isOver, mayTeach } from './admission';
+import { describeToollets } from '../toollets';
 import { applicationOperations } from './application';
 import type { Call, Operations } from './call';
 import { describeCourse, describeEntry, describeLesson } from './describe';
@@ -49,6 +50,8 @@ export const operations: Operations = {
     const lesson = call.lesson('id', RESULT_CODE.COURSE_GONE);
     return { data: describeLesson(call.school, call.course(lesson.courseId), lesson) };
   },
+
+  [`GET ${SCHOOL}/liveTools/teacher`]: async ({ context }) => ({ toolsList: await describeToollets(context) }),
 
   /** To attend it. */
   [`GET ${SCHOOL}/section/join`]: (call) => goIn(call, () => true),

@@ -60,6 +60,7 @@ export function requestHandlers(lives: Lives): Handlers {
     queryCDNLive: (guest) => ({ ...DONE, result: describeStreams(lives, guest) }),
     getLiveUserList({ room }, { pageSize }) {
       const participants = room.places
+        .filter(({ isAway }) => !isAway)
         .map(({ participant }) => participant)
         .filter(({ businessRole }) => businessRole !== LIVE_ROLE.CDN_AUDIENCE);
       return { ...DONE, result: { participants: participants.slice(0, number(pageSize)) } };

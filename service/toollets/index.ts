@@ -2,6 +2,7 @@ import { createHash } from 'node:crypto';
 import { buffer } from 'node:stream/consumers';
 import type { FastifyPluginCallback } from 'fastify';
 import { ZipFile } from 'yazl';
+import type { ToolletDescriptor } from '@/classroom/common/toollets';
 import type { ServiceContext } from '../context';
 
 const FILES = import.meta.glob<string>('./*/*.{js,css}', { query: '?raw', import: 'default', eager: true });
@@ -39,22 +40,20 @@ function packageOf(folder: string): Promise<Package> {
   return made;
 }
 
-/** The teaching tools that a teacher can open in a lesson, and their packages. */
-export const toolletServer =
-  (context: ServiceContext): FastifyPluginCallback =>
-  (app, _options, done) => {
-    app.get('/edu/edge/ecocs/v1/liveTools/teacher', async () => ({
-      result: { resultCode: 0, resultDesc: 'success' },
-      toolsList: await Promise.all(
-        TOOLLETS.map(async ({ id, name, folder, size }) => ({
-          id,
-          name,
-          downLoadUri: `${context.addresses.DES}/toollets/${folder}.zip`,
-          fileSign: (await packageOf(folder)).digest,
-          preference: JSON.stringify({ pc: { window: { size, menu: { show: true } } } }),
-        })),
-      ),
-    }));
+/** The teaching tools that a teacher can open in a lesson. */
+export const describeToollets = ({ addresses }: ServiceContext): Promise<ToolletDescriptor[]> =>
+  Promise.all(
+    TOOLLETS.map(async ({ id, name, folder, size }) => ({
+      id,
+      name,
+      downLoadUri: `${addresses.DES}/toollets/${folder}.zip`,
+      fileSign: (await packageOf(folder)).digest,
+      preference: JSON.stringify({ pc: { window: { size, menu: { show: true } } } }),
+    })),
+  );
+
+/** The tools' packages. */
+export const toolletServer: FastifyPluginCallback = (app, _options, done) => {
     for (const { folder } of TOOLLETS) {
       app.get(`/toollets/${folder}.zip`, async (_request, reply) => reply.type('application/zip').send((await packageOf(folder)).zip));
     }

@@ -1,7 +1,7 @@
 import { connectLiveCast, LIVE_STREAM, LiveCast, type LiveCastInitInfo, type LiveCastResult } from '@/platform/media/renderer/liveCast';
 import { openLivePlayer } from '@/platform/media/renderer/livePlayer';
 import type { PageRuntime } from '@/platform/runtime/renderer/types';
-import { colourIn } from './senses';
+import { colourIn, toneOf } from './senses';
 
 let cast: LiveCast;
 /** The names of what the lesson has told. */
@@ -76,17 +76,5 @@ export async function watch(): Promise<boolean> {
 
 export const seen = () => ({ colour: colourIn(video), width: video.videoWidth });
 
-let analyser: AnalyserNode | undefined;
-
 /** The loudest tone that the stream plays, in hertz; 0 while it is silent. */
-export function heard(): number {
-  if (!analyser) {
-    const context = new AudioContext();
-    analyser = new AnalyserNode(context, { fftSize: 8192, smoothingTimeConstant: 0 });
-    context.createMediaElementSource(video).connect(analyser);
-  }
-  const levels = new Float32Array(4096);
-  analyser.getFloatFrequencyData(levels);
-  const loudest = Math.max(...levels);
-  return loudest < -60 ? 0 : (levels.indexOf(loudest) * analyser.context.sampleRate) / 8192;
-}
+export const heard = () => toneOf(video);

@@ -1,5 +1,10 @@
 /** What a page shows and plays, for the scripts of tests. It comes before whatever plays. */
 
+declare global {
+  /** What this file offers in windows that have its script. */
+  const senses: typeof import('./senses');
+}
+
 /** Everything that plays in this page. */
 const players: HTMLAudioElement[] = [];
 window.Audio = new Proxy(Audio, {
@@ -20,24 +25,27 @@ export function colourIn(video: HTMLVideoElement | null | undefined): number[] |
 
 /** It may only run once a device is open. */
 let context: AudioContext | undefined;
-const analysers = new Map<MediaStream, AnalyserNode>();
+const analysers = new Map<MediaStream | HTMLMediaElement, AnalyserNode>();
+
+/** The loudest tone of a stream, or of what an element plays, in hertz; 0 while it is silent. */
+export function toneOf(sound: MediaStream | HTMLMediaElement): number {
+  context ??= new AudioContext();
+  if (!analysers.has(sound)) {
+    const analyser = new AnalyserNode(context, { fftSize: 8192, smoothingTimeConstant: 0 });
+    const source = sound instanceof MediaStream ? context.createMediaStreamSource(sound) : context.createMediaElementSource(sound);
+    source.connect(analyser);
+    analysers.set(sound, analyser);
+  }
+  const levels = new Float32Array(4096);
+  analysers.get(sound)!.getFloatFrequencyData(levels);
+  const loudest = Math.max(...levels);
+  return loudest < -60 ? 0 : (levels.indexOf(loudest) * context.sampleRate) / 8192;
+}
 
 /** The loudest tone of each sound that plays, in hertz, without the silent ones. */
 export function tones(): number[] {
-  const { sampleRate } = (context ??= new AudioContext());
   return players
     .filter(({ srcObject, paused }) => srcObject && !paused)
-    .map(({ srcObject }) => {
-      const stream = srcObject as MediaStream;
-      if (!analysers.has(stream)) {
-        const analyser = new AnalyserNode(context!, { fftSize: 8192, smoothingTimeConstant: 0 });
-        context!.createMediaStreamSource(stream).connect(analyser);
-        analysers.set(stream, analyser);
-      }
-      const levels = new Float32Array(4096);
-      analysers.get(stream)!.getFloatFrequencyData(levels);
-      const loudest = Math.max(...levels);
-      return loudest < -60 ? 0 : (levels.indexOf(loudest) * sampleRate) / 8192;
-    })
+    .map(({ srcObject }) => toneOf(srcObject as MediaStream))
     .filter(Boolean);
 }

@@ -9,6 +9,15 @@ const LESSON_AND_DESK = [...LESSON, ...MAIN_WINDOW];
 export interface CourseRecord {
   /** "student" attends; anything else teaches. */
   role?: string;
+  /** The lesson, */
+  id?: string;
+  seriesId?: string;
+  liveroomId?: string;
+  status?: number;
+  /** and its course: `CourseType`, by either name. */
+  courseType?: number;
+  type?: number;
+  displayId?: string;
   [field: string]: unknown;
 }
 

@@ -52,7 +52,11 @@ export class Lesson {
       keepsDisplayAwake: true,
       handed: () => ({ course }),
       logger,
-      ended: () => this.#end(),
+      ended: () => {
+        this.#end();
+        // The page may have gone into the lesson while its window was closing.
+        endLiveActivity('classroom');
+      },
     });
     if (!window) return;
     if (this.#hasEnded) return window.destroy();

@@ -11,9 +11,9 @@ const server = () => import('./server/connection');
 const installClassroomModule: FeatureEntry = async (registry) => {
   const { eventBus, i18n, router } = registry;
   await i18n.addCatalogue('', import.meta.glob<TextTable>('../langs/*.json', { import: 'default' }));
-  const component = () => import('./lesson/ClassroomWindow.vue');
-  router.addRoute({ path: '/classroomWindow/teacher/Port', component });
-  router.addRoute({ path: '/classroomWindow/student/StudentHome', component });
+  const meta = { hasOwnBar: true };
+  router.addRoute({ path: '/classroomWindow/teacher/Port', meta, component: () => import('./lesson/teacher/Port.vue') });
+  router.addRoute({ path: '/classroomWindow/student/StudentHome', meta, component: () => import('./lesson/student/StudentHome.vue') });
   if (runtime.kind === WINDOW_KIND.MAIN) installDesk(registry);
   router.beforeEach(({ fullPath }) => {
     if (fullPath.includes('/desk/deskTab')) void server().then(({ startDesk }) => startDesk());

@@ -87,7 +87,14 @@ const liveState = () => ({
   groupId: '' as string | null,
   creatorId: '',
   roomName: '',
-  startCourseInfo: {} as Record<string, unknown>,
+  /** Of the lesson that a student attends; times are UTC texts. */
+  startCourseInfo: {} as {
+    courseType?: number;
+    displayCourseId?: string;
+    startTime?: string;
+    endTime?: string;
+    seriesId?: string;
+  },
   recordPlayback: false,
   provider: RtcProvider.QUANDOR_RTC as ValueOf<typeof RtcProvider>,
   /** 1 on air, 2 ended, 3 paused. */

@@ -19,6 +19,8 @@ interface ModuleAccess {
   /** The live server's address: `http` or `https`, without a slash at its end. */
   server: string;
   openLog(config: LogConfig): MediaLogger;
+  /** The live server takes the access token no more. The next one comes by `updateLiveCastSrvToken`. */
+  tokenExpired?(): void;
 }
 
 let access: ModuleAccess | undefined;

@@ -26,6 +26,7 @@ export interface LiveCastParts extends StreamParts {
   line?: PageLine;
   /** The live server's address: `http` or `https`, without a slash at its end. */
   server?: string;
+  tokenExpired?(): void;
   openCamera(): Camera;
   openDevices(): Devices;
   openMicrophone(): Capture;
@@ -223,6 +224,7 @@ export class LiveCastObject extends Subscribable implements LiveCastCalls {
       reconnecting: (attempt) => this.tell('onWebsocketReconnecting', attempt),
       reconnected: () => this.tell('onWebsocketReconnected'),
       refused: () => this.tell('onWebsocketReconnectFailed'),
+      tokenExpired: () => this.#parts.tokenExpired?.(),
     });
     this.#stay = stay;
     const answer = await stay.join(options);

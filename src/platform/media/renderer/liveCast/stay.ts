@@ -26,6 +26,7 @@ export interface Surroundings {
   reconnected(): void;
   /** The room doesn't take this device back. */
   refused(): void;
+  tokenExpired(): void;
 }
 
 type Asked = Exclude<keyof LiveRequests, 'join'>;
@@ -50,7 +51,7 @@ export class Stay {
 
   constructor(surroundings: Surroundings) {
     this.#surroundings = surroundings;
-    const { line, server, studio, parts, introduce, tell, reconnecting, reconnected, refused } = surroundings;
+    const { line, server, studio, parts, introduce, tell, reconnecting, reconnected, refused, tokenExpired } = surroundings;
     this.#line = new RoomLine(
       { line, purpose: 'lesson', server, introduce: () => ({ ...introduce(), ...(this.#told = this.#devices) }) },
       {
@@ -70,7 +71,7 @@ export class Stay {
           // Another window of this device has taken the place, or another device that was told of.
           if (code !== REPLACED) refused();
         },
-        tokenExpired: () => undefined,
+        tokenExpired,
       },
     );
     this.#streams = new Streams({

@@ -1,0 +1,48 @@
+import { vi } from 'vitest';
+import type { LiveCastCalls, LiveCastEvents, LiveCastInitInfo, LiveCastResult } from '@/platform/media/renderer/liveCast';
+import { createLivecastRTCUtils } from './livecastRTCUtils';
+
+/** A lesson's way to a media client module that answers everything with success, unless `answers` says otherwise. */
+export async function testLive() {
+  const handlers = new Map<string, ((...args: unknown[]) => void)[]>();
+  /** By call; each answer is used once, and the last one stays. */
+  const answers: Partial<Record<keyof LiveCastCalls, LiveCastResult[]>> = {};
+  const calls: [name: string, ...args: unknown[]][] = [];
+
+  const answerTo = (name: keyof LiveCastCalls): LiveCastResult => {
+    const [next = { code: 0 }, ...others] = answers[name] ?? [];
+    if (others.length) answers[name] = others;
+    return next;
+  };
+  const cast = new Proxy({} as LiveCastCalls, {
+    get:
+      (_target, name: keyof LiveCastCalls) =>
+      (...args: unknown[]) => {
+        const callback = args.find((arg) => typeof arg === 'function') as (answer: LiveCastResult) => void;
+        if (name.startsWith('on')) {
+          handlers.set(name, [...(handlers.get(name) ?? []), callback as never]);
+          return undefined;
+        }
+        calls.push([name, ...args.filter((arg) => arg !== callback)]);
+        if (name === 'getVideoDevices') return [{}];
+        void Promise.resolve().then(() => callback(answerTo(name)));
+        return undefined;
+      },
+  });
+  const live = createLivecastRTCUtils({ open: () => cast, setLogConfig: vi.fn() });
+  live.init({} as LiveCastInitInfo);
+  await live.initRtc();
+  calls.length = 0;
+
+  return {
+    live,
+    answers,
+    calls,
+    called: (name: keyof LiveCastCalls) => calls.filter(([each]) => each === name).map(([, ...args]) => args),
+    raise<Name extends keyof LiveCastEvents>(name: Name, ...args: LiveCastEvents[Name]): void {
+      for (const handler of handlers.get(name) ?? []) handler(...args);
+    },
+  };
+}
+
+export type TestLive = Awaited<ReturnType<typeof testLive>>;

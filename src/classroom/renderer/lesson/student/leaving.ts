@@ -1,0 +1,77 @@
+import { watch } from 'vue';
+import { LIVE_ACTIVITY } from '@/common/liveActivity';
+import { scopedLogger, stateStore } from '@/framework/renderer';
+import { LIVE_STATE } from '@/platform/media/renderer/liveCast';
+import { runtime } from '@/platform/runtime/renderer';
+import { DESK_EVENTS } from '../../../common/messages';
+import { $alertDialog } from '../../components/alertDialog';
+import { classroomReporter } from '../../server/reports';
+import { useClassroomStore } from '../../server/store';
+import type { LivecastRTCUtils } from '../live/livecastRTCUtils';
+import { onPushedOut } from '../live/pushedOut';
+import { closeClassroomWindow, showErrorDialog } from '../window/closing';
+
+const log = scopedLogger('studentPort', 'classroom');
+
+const COMPLAINT = 'userComplain';
+const NOTICE = { alertTitle: 'KVT_Liveportal_Remind' };
+
+/** The student's ways out of the lesson, and the lesson's end. */
+export function createLeaving(live: LivecastRTCUtils) {
+  const store = useClassroomStore();
+  const isLive = () => store.teacherComponentsStatus.isStudentLive;
+  let enteredAt = 0;
+  watch(isLive, () => (enteredAt = Date.now()), { flush: 'sync' });
+
+  function tearDown(): void {
+    stateStore().setItem(LIVE_ACTIVITY, '');
+    void live.release();
+    store.resetBaseData();
+  }
+
+  /** One that has ended needs no more than its figures. */
+  async function leaveRoom(): Promise<void> {
+    if (store.liveCastState === LIVE_STATE.ENDED) {
+      if (store.endLiveReason === COMPLAINT) return;
+      runtime.send(DESK_EVENTS.SHOW_STATISTICS, { ...store.startCourseInfo, id: store.courseId });
+      return;
+    }
+    const { code } = await live.leaveLiveRoom();
+    const result = code === 0 ? `student leaveLiveRoom code: ${code}` : { resultCode: -1, resultDesc: 'System Error' };
+    classroomReporter.reportDevEvent('student/StuPort', 'leaveLive', 'live/leave', result);
+  }
+
+  onPushedOut((reason) => {
+    tearDown();
+    void showErrorDialog(reason);
+  });
+
+  watch(
+    () => store.endLiveStatus,
+    (hasEnded) => {
+      if (!hasEnded) return;
+      runtime.send(DESK_EVENTS.CLASS_DATA_CHANGED);
+      const alertText = store.endLiveReason === COMPLAINT ? 'KVT_Liveportal_TeacherPort_CourStopToast2' : 'KVT_CourseEnded';
+      $alertDialog({ ...NOTICE, alertText, alertConfirm: 'KVT_Liveportal_Knowed' }).catch(() => undefined);
+    },
+  );
+
+  return {
+    /** Asks first, where there is something to leave. */
+    async logoutClick(): Promise<void> {
+      if (isLive()) {
+        const question = { ...NOTICE, alertText: 'KVT_Liveportal_ConfirmExitCourse', alertIcon: true, needCancel: true };
+        try {
+          await $alertDialog({ ...question, alertConfirm: 'KVT_Liveportal_yes', alertCancel: 'KVT_Liveportal_no' });
+        } catch {
+          log.info('The student stays.');
+          return;
+        }
+        classroomReporter.reportOutLive(store.roomId ?? '', (Date.now() - enteredAt) / 1000, store.totals);
+        await leaveRoom();
+      }
+      tearDown();
+      closeClassroomWindow();
+    },
+  };
+}

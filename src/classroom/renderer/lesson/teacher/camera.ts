@@ -1,0 +1,153 @@
+import { ACCOUNT } from '@/framework/common/account';
+import { injector, scopedLogger } from '@/framework/renderer';
+import { i18n } from '@/langs';
+import { LIVE_STATE, LIVE_STREAM } from '@/platform/media/renderer/liveCast';
+import { runtime } from '@/platform/runtime/renderer';
+import { toast } from '@/ui/toast';
+import { DESK_EVENTS } from '../../../common/messages';
+import { LESSON_STATUS } from '../../../common/records';
+import { onClassroomEvent } from '../../server/eventBus';
+import { classroomReporter } from '../../server/reports';
+import { useClassroomStore } from '../../server/store';
+import type { LivecastRTCUtils } from '../live/livecastRTCUtils';
+import { cameraLayout } from './cameraLayout';
+
+const log = scopedLogger('TeCameraContainer', 'classroom');
+
+const RETRIES = 3;
+/** Milliseconds. */
+const RETRY_PAUSE = 2000;
+
+const STREAM = { streamIds: [LIVE_STREAM.CAMERA] };
+
+type Device = 'audio' | 'video';
+
+/** The tutor's microphone and camera, and the stream that takes them to the students. */
+export function createTeacherCamera(live: LivecastRTCUtils) {
+  const store = useClassroomStore();
+  /** The students have not been told of the stream yet. */
+  let isFirstPushStream = true;
+  /** Another one makes what is under way void. */
+  let turn = 0;
+  /** Devices that are being switched. */
+  let switching = 0;
+
+  const isOn = (device: Device) => !(device === 'audio' ? store.mute : store.videoMute);
+
+  function show(device: Device, on: boolean): void {
+    if (device === 'audio') store.mute = !on;
+    else store.videoMute = !on;
+  }
+
+  function tellFailure(device: Device): void {
+    const hasCamera = live.getVideoDevices().length > 0;
+    if (device === 'audio') toast(i18n.t('KVT_Teacher_MicrophoneFailed'), 'error');
+    else toast(hasCamera ? i18n.t('OV_BeautyFailedStartCamera') : i18n.t('KVT_Teacher_NoCameraIsDetected'), 'error');
+  }
+
+  /** The button shows it at once, and the truth after a failure, of which the tutor is told. */
+  async function turnDevice(device: Device, on: boolean): Promise<boolean> {
+    show(device, on);
+    switching++;
+    try {
+      const flag = on ? 1 : 0;
+      const { code } = await (device === 'audio' ? live.enableLocalAudioStream(flag) : live.enableLocalVideoStream(flag));
+      if (code === 0) return true;
+      show(device, false);
+      if (on) tellFailure(device);
+      return false;
+    } finally {
+      switching--;
+    }
+  }
+
+  async function tellStudents(): Promise<void> {
+    const { code } = await live.startCdnLiveCastNotify(STREAM);
+    if (code === 0) isFirstPushStream = false;
+    else log.error('The students have not been told of the camera.');
+  }
+
+  async function push(): Promise<boolean> {
+    const answer = await live.updateCdnLive({ cdnLiveConverter: cameraLayout(store.teacherMediaUid) });
+    if (answer.code === 0) return true;
+    log.error('Failed to push camera live stream.');
+    classroomReporter.reportLiveError('liveStreamingFailed', answer);
+    return false;
+  }
+
+  /** Ends with the stream on its way to the students, or after some tries with the devices off: so the next click begins anew. */
+  async function startPublishStream(): Promise<void> {
+    const own = ++turn;
+    for (let retries = 0; !(await push()); retries++) {
+      if (own !== turn) return;
+      if (retries === RETRIES) {
+        toast(i18n.t('KVT_Teacher_NetworkExceptionBeginClassFail'), 'error');
+        return rest();
+      }
+      await new Promise((resolve) => setTimeout(resolve, RETRY_PAUSE));
+      if (own !== turn) return;
+    }
+    if (own !== turn) return;
+    store.$patch({ teacherShowCamera: true, teacherActive: true });
+    const status = store.teacherComponentsStatus;
+    if (status.courseStatus === LESSON_STATUS.NOT_STARTED) {
+      status.courseStatus = LESSON_STATUS.IN_PROGRESS;
+      runtime.send(DESK_EVENTS.REFRESH_COURSES);
+    }
+    if (isFirstPushStream) await tellStudents();
+  }
+
+  /** The devices go off; the stream goes on without them. */
+  async function rest(): Promise<void> {
+    await Promise.all([turnDevice('audio', false), turnDevice('video', false)]);
+  }
+
+  // A device may be pulled out.
+  onClassroomEvent('onReportParticipantStatusNotify', ({ result }) => {
+    const { participantId, micState, cameraState } = result?.participant ?? {};
+    if (switching || participantId !== injector.get(ACCOUNT)!.getAccountInfo().userInfo.userId) return;
+    show('audio', micState === 1);
+    show('video', cameraState === 1);
+  });
+
+  /** Nothing of the tutor is sent any more. */
+  function destroy(): void {
+    turn++;
+    isFirstPushStream = true;
+    store.teacherShowCamera = false;
+  }
+
+  return {
+    async handleAudioOrVideo(device: Device): Promise<void> {
+      if (store.liveCastState === LIVE_STATE.PAUSED) live.resumeLiveCast().catch(() => undefined);
+      const on = !isOn(device);
+      if (!(await turnDevice(device, on)) || !on) return;
+      if (device === 'video') classroomReporter.reportStartAtive(store.roomId ?? '');
+      if (!store.teacherShowCamera || isFirstPushStream) await startPublishStream();
+    },
+
+    /** Has the tutor's volume reported on the bus. */
+    monitorVioce(): void {
+      const answer = live.enableAudioVolumeIndication(500, 3, true);
+      if (answer !== 0) log.error('No volume is reported:', answer);
+    },
+
+    rest,
+
+    /** Devices and stream end. Fails where the service doesn't let it. */
+    async closeAudioAndVideo(): Promise<void> {
+      await rest();
+      if (!store.teacherShowCamera) return;
+      const stop = { streamId: LIVE_STREAM.CAMERA, stopStream: true };
+      const answers = [await live.updateCdnLive({ cdnLiveConverter: stop })];
+      if (answers[0]!.code === 0) answers.push(await live.stopCdnLiveCastNotify(STREAM));
+      const refused = answers.find(({ code }) => code !== 0);
+      if (refused) throw new Error(`The camera's stream goes on: ${refused.code}`);
+      destroy();
+    },
+
+    destroy,
+  };
+}
+
+export type TeacherCamera = ReturnType<typeof createTeacherCamera>;

@@ -1,0 +1,119 @@
+import { reactive, ref, watch } from 'vue';
+import { LIVE_ACTIVITY } from '@/common/liveActivity';
+import { scopedLogger, stateStore } from '@/framework/renderer';
+import { i18n } from '@/langs';
+import { runtime } from '@/platform/runtime/renderer';
+import { toast } from '@/ui/toast';
+import { DESK_EVENTS } from '../../../common/messages';
+import { classroomReporter } from '../../server/reports';
+import { useClassroomStore } from '../../server/store';
+import type { LivecastRTCUtils } from '../live/livecastRTCUtils';
+import { onPushedOut } from '../live/pushedOut';
+import { closeClassroomWindow, NoEntry, showErrorDialog } from '../window/closing';
+import type { TeacherCamera } from './camera';
+
+const log = scopedLogger('Port', 'classroom');
+
+/** Why the service ends a lesson that its tutor is in, with what the tutor reads. */
+const SERVICE_REASONS: Record<string, string> = {
+  permissionRevoke: 'KVT_Liveportal_ForcedClassTermination',
+  userComplain: 'KVT_Liveportal_TeacherPort_CourStopToast',
+};
+
+interface Surroundings {
+  live: LivecastRTCUtils;
+  camera: TeacherCamera;
+  seriesId?: string;
+}
+
+/** The tutor's breaks and the ways out of the lesson. */
+export function createEnding({ live, camera, seriesId }: Surroundings) {
+  const store = useClassroomStore();
+  /** The tutor is asked whether to end the lesson; */
+  const exitPopupShow = ref(false);
+  /** and has said so. */
+  const endLiveDisabled = ref(false);
+  const isLive = () => store.teacherComponentsStatus.isTeacherLive === 1;
+  let enteredAt = 0;
+  watch(isLive, () => (enteredAt = Date.now()), { flush: 'sync' });
+
+  /** Once, whichever way it ends. */
+  function tearDown(): void {
+    exitPopupShow.value = false;
+    camera.destroy();
+    if (isLive()) classroomReporter.reportOutLive(store.roomId ?? '', (Date.now() - enteredAt) / 1000, store.totals);
+    void live.release();
+    store.resetBaseData();
+  }
+
+  function leave(): void {
+    tearDown();
+    closeClassroomWindow();
+  }
+
+  const endFailed = (reason: unknown) => {
+    log.error('The lesson goes on:', reason);
+    toast(i18n.t('KVT_Teacher_EndCourseFailed'), 'error');
+  };
+
+  function showFigures(): void {
+    stateStore().setItem(LIVE_ACTIVITY, '');
+    runtime.send(DESK_EVENTS.SHOW_STATISTICS, { id: store.courseId, seriesId });
+    runtime.send(DESK_EVENTS.CLASS_DATA_CHANGED);
+  }
+
+  onPushedOut((reason) => {
+    tearDown();
+    void showErrorDialog(reason);
+  });
+
+  watch(
+    () => store.endLiveReason,
+    (reason) => {
+      const text = SERVICE_REASONS[reason];
+      if (!text || !isLive()) return;
+      tearDown();
+      runtime.send(DESK_EVENTS.CLASS_DATA_CHANGED);
+      void showErrorDialog(new NoEntry(text));
+    },
+  );
+
+  return reactive({
+    exitPopupShow,
+    endLiveDisabled,
+
+    /** The lesson stays open; the tutor's next click on a device goes on with it. */
+    async handleRest(): Promise<void> {
+      const { code } = await live.pauseLiveCast();
+      if (code === 0) await camera.rest();
+    },
+
+    exitClass(): void {
+      exitPopupShow.value = true;
+    },
+
+    /** Ends the lesson for everybody. What can't be ended goes on, and can be ended again. */
+    async determine(): Promise<void> {
+      if (endLiveDisabled.value) return;
+      endLiveDisabled.value = true;
+      try {
+        await camera.closeAudioAndVideo();
+        const { code } = await live.stopLiveCast(true);
+        classroomReporter.reportDevEvent('Port', 'endLive', 'live/end', `teacher stopLiveCast success code:${code}`);
+        if (code !== 0) throw new Error(`refused with code ${code}`);
+        showFigures();
+        leave();
+      } catch (error) {
+        endFailed(error);
+      } finally {
+        endLiveDisabled.value = false;
+      }
+    },
+
+    /** The window is to close. Who teaches just now is asked first. */
+    exitRequested(): void {
+      if (isLive() && store.teacherActive) exitPopupShow.value = true;
+      else leave();
+    },
+  });
+}

@@ -1,0 +1,24 @@
+import type { ShallowRef } from 'vue';
+import type { TeacherStatus } from '../../../common/records';
+import type SettleIn from '../../tutor/SettleIn.vue';
+import { NoEntry } from '../window/closing';
+
+/** The gate before everything that only tutors may do. Whoever is stopped there sees why, and leaves the lesson with it. */
+export function createGate(settleIn: Readonly<ShallowRef<InstanceType<typeof SettleIn> | null>>) {
+  let closed: () => void;
+  const isClosed = new Promise<void>((resolve) => (closed = resolve));
+
+  return {
+    closed: () => closed(),
+    async passGate(): Promise<TeacherStatus> {
+      const gate = settleIn.value!;
+      try {
+        return await gate.startApplyEvent();
+      } catch {
+        if (!gate.isOpen) throw new NoEntry('KVT_Liveportal_stuOpeErrorTips');
+        await isClosed;
+        throw new NoEntry('');
+      }
+    },
+  };
+}

@@ -1,0 +1,164 @@
+import { mkdtemp, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { Page } from 'puppeteer-core';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { LESSON_STATUS } from '@/classroom/common/records';
+import type { Lesson } from '../service/classroom/school';
+import { classroomPerson } from '../service/classroom/testing';
+import { testClient } from '../service/testing';
+import type { Client } from './support/client';
+import { openLesson } from './support/lesson';
+import { LivePerson } from './support/livePerson';
+import { pageScript } from './support/pageScript';
+import { enter, isIn } from './support/signIn';
+import { testBrowser, type TestDevices } from './support/testDevices';
+import { World } from './support/world';
+
+const world = new World();
+let folder: string;
+let script: string;
+beforeAll(async () => {
+  folder = await mkdtemp(join(tmpdir(), 'orvane-lesson-'));
+  script = await pageScript('senses.ts', 'senses');
+});
+afterAll(() => rm(folder, { recursive: true }));
+
+const RED: TestDevices = { colour: [255, 0, 0], tone: 500 };
+const BLUE: TestDevices = { colour: [0, 0, 255], tone: 1500 };
+
+const eventually = (check: () => unknown) => vi.waitFor(check, { timeout: 30_000, interval: 100 });
+const withDevices = (devices: TestDevices) => ({ env: { ORVANE_BROWSER: testBrowser(folder, devices) } });
+const nextLesson = () => world.service.control.classroom.nextLesson();
+
+async function signedIn(account: string, name: string, devices: TestDevices): Promise<Client> {
+  const client = await world.start(undefined, withDevices(devices));
+  await enter(client, account);
+  await isIn(client, name);
+  return client;
+}
+
+async function open(client: Client, role: 'creator' | 'student', lesson: Lesson): Promise<Page> {
+  const page = await openLesson(client, role, lesson);
+  await page.evaluate(script);
+  return page;
+}
+
+/** The tutor's colour as the page shows it, in steps of 50; nothing while no picture is to be seen. */
+const colour = (page: Page) =>
+  page.evaluate(() => {
+    const video = document.querySelector('video');
+    return (video?.checkVisibility() && senses.colourIn(video)?.map((part) => 50 * Math.round(part / 50))) || undefined;
+  });
+const seesTutor = (page: Page) => eventually(async () => expect(await colour(page)).toEqual([250, 0, 0]));
+const seesNothing = (page: Page) => eventually(async () => expect(await colour(page)).toBeUndefined());
+const hears = (page: Page, tone: number) =>
+  eventually(async () => expect(100 * Math.round((await page.evaluate(() => senses.toneOf(document.querySelector('video')!))) / 100)).toBe(tone));
+
+const reads = (page: Page, text: string) => page.waitForSelector(`text/${text}`, { visible: true, timeout: 30_000 });
+/** The clock, in seconds. */
+const clock = (page: Page) =>
+  page.$eval('[role=timer]', ({ textContent }) => textContent.split(':').reduce((sum, part) => 60 * sum + Number(part), 0));
+const isClosed = ({ browser }: Client) =>
+  eventually(() => expect(browser.targets().filter((each) => each.url().includes('/classroomWindow'))).toEqual([]));
+
+/** Lena teaches, and Mei is there. */
+async function teach() {
+  const [lena, mei] = await Promise.all([signedIn('lena', 'Lena Brook', RED), signedIn('mei', 'Mei Rivers', BLUE)]);
+  const lesson = nextLesson();
+  const student = await open(mei, 'student', lesson);
+  await reads(student, "Lesson hasn't started");
+  const tutor = await open(lena, 'creator', lesson);
+  await lena.click('button', 'Camera', tutor);
+  await lena.click('button', 'Microphone', tutor);
+  await seesTutor(student);
+  return { lena, mei, lesson, student, tutor };
+}
+
+test('a student sees and hears the tutor, through a break, until the lesson ends', async () => {
+  const { lena, mei, lesson, student, tutor } = await teach();
+  await hears(student, RED.tone);
+  expect(Math.abs((await clock(student)) - (await clock(tutor)))).toBeLessThanOrEqual(1);
+
+  await lena.click('button', 'Close', tutor);
+  await lena.click('button', 'TAKE A BREAK', tutor);
+  await seesNothing(student);
+  await reads(student, "The tutor's camera is not enabled");
+  await lena.click('button', 'Camera', tutor);
+  await seesTutor(student);
+
+  const { live } = world.service.control;
+  live.refuse('stopLiveCast', 500);
+  await lena.click('button', 'Close', tutor);
+  await lena.click('button', 'END LESSON', tutor);
+  await lena.click('button', 'OK', tutor);
+  await reads(tutor, 'Unable to end lesson. The current lesson will continue.');
+  await lena.click('button', 'CANCEL', tutor);
+  await lena.click('button', 'Camera', tutor);
+  await seesTutor(student);
+
+  await lena.click('button', 'Close', tutor);
+  await lena.click('button', 'END LESSON', tutor);
+  await lena.click('button', 'OK', tutor);
+  await isClosed(lena);
+  await reads(student, 'Lesson has ended.');
+  await mei.click('button', 'OK', student);
+  const { get } = await classroomPerson(world.service.address, 'lena');
+  expect(await get(`/edu/edge/ecocs/v1/section/${lesson.id}`)).toMatchObject({ data: { status: LESSON_STATUS.ENDED, viewerCount: 1 } });
+  await mei.click('button', 'Leave', student);
+  await mei.click('button', 'OK', student);
+  await isClosed(mei);
+});
+
+test('the picture comes back by itself after a short break, and by "Refresh" after a long one', async () => {
+  const { mei, student } = await teach();
+  const { live } = world.service.control;
+  live.breakStreams(5000);
+  await seesNothing(student);
+  await seesTutor(student);
+
+  live.breakStreams(60_000);
+  await reads(student, 'Unable to retrieve display content. Please try again.');
+  live.breakStreams(0);
+  await mei.click('button', 'REFRESH', student);
+  await seesTutor(student);
+});
+
+test('a tutor whose client was killed goes on with the lesson where it is, and can take it to another device', async () => {
+  const { lena, lesson, student } = await teach();
+  await lena.kill();
+  await reads(student, 'The tutor left for a moment. Please wait.');
+  const again = await world.start(lena, withDevices(RED));
+  await isIn(again, 'Lena Brook');
+  const tutor = await open(again, 'creator', lesson);
+  await again.click('button', 'Camera', tutor);
+  await reads(student, "The tutor isn't sharing anything");
+  await seesTutor(student);
+  expect(Math.abs((await clock(student)) - (await clock(tutor)))).toBeLessThanOrEqual(1);
+
+  const { signIn } = testClient(world.service.address);
+  const elsewhere = new LivePerson(world.service.address, await signIn('lena'), lesson.roomId, { clientId: 'elsewhere' });
+  expect(await elsewhere.teach({ forceJoin: true })).toMatchObject({ code: 0 });
+  await reads(tutor, "You've joined the lesson on another device (Windows).");
+  await again.click('button', 'OK', tutor);
+  await isClosed(again);
+  elsewhere.close();
+});
+
+test('nobody gets into a lesson that is not theirs, and without a camera a tutor is still heard', async () => {
+  const { classroom } = world.service.control;
+  const [lena, mei] = await Promise.all([signedIn('lena', 'Lena Brook', { tone: 500 }), signedIn('mei', 'Mei Rivers', BLUE)]);
+  const others = classroom.addLesson(classroom.addCourse('lena', ['omar']).id, { startTime: Date.now() });
+  const refused = await open(mei, 'student', others);
+  await reads(refused, 'Unable to obtain lesson information.');
+  await mei.click('button', 'OK', refused);
+  await isClosed(mei);
+
+  const tutor = await open(lena, 'creator', nextLesson());
+  const student = await open(mei, 'student', nextLesson());
+  await lena.click('button', 'Camera', tutor);
+  await reads(tutor, 'No camera detected.');
+  await lena.click('button', 'Microphone', tutor);
+  await hears(student, 500);
+  await reads(student, "The tutor's camera is not enabled");
+});
