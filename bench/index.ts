@@ -11,6 +11,7 @@ const MEASURES: Record<string, () => Promise<{ run(print: Print): Promise<void> 
   chat: () => import('./chat'),
   files: () => import('./files'),
   meeting: () => import('./meeting'),
+  crowd: () => import('./crowd'),
   live: () => import('./live'),
 };
 

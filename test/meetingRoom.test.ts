@@ -4,7 +4,9 @@ import { join } from 'node:path';
 import type { Page } from 'puppeteer-core';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { CONFERENCE_EVENTS } from '@/conference/common/messages';
+import { testClient } from '../service/testing';
 import type { Client } from './support/client';
+import { MeetingPerson } from './support/meetingPerson';
 import { newMeeting, ROOM, type OpenRoom } from './support/meetingRoom';
 import { raise } from './support/messages';
 import { pageScript } from './support/pageScript';
@@ -37,20 +39,22 @@ async function signedIn(account: string, name: string, devices: TestDevices): Pr
   return client;
 }
 
-/** Who is shown, and in which colour: none for those whose picture doesn't come. */
+/** Who is shown, large or small, and in which colour: none for those whose picture doesn't come. */
 const pictures = (page: Page) =>
-  page.$$eval('.person-tile', (tiles) =>
-    Object.fromEntries(
-      tiles.map((tile) => {
-        const video = tile.querySelector('video');
-        return [tile.querySelector('bdi')!.textContent, (video?.checkVisibility() && senses.colourIn(video)) || null];
-      }),
-    ),
-  );
+  page.$$eval('.conf-main-video, .conf-tile', (places) => {
+    const shown = new Map<string, number[] | null>();
+    for (const place of places) {
+      const name = place.querySelector('bdi')?.textContent;
+      const video = place.querySelector('video');
+      // Whoever is seen large has a tile without a picture.
+      if (name) shown.set(name, (video && senses.colourIn(video)) || shown.get(name) || null);
+    }
+    return Object.fromEntries(shown);
+  });
 
 /** Whose microphone is off. */
 const muted = (page: Page) =>
-  page.$$eval('.person-name:has(.svg-icon) bdi', (names) => names.map(({ textContent }) => textContent));
+  page.$$eval('.participant-row:has(.participant-mic [href$="ic_mic_off"]) bdi', (names) => names.map(({ textContent }) => textContent));
 
 /** The tones that play, in hertz. */
 const heard = async (page: Page) => (await page.evaluate(() => senses.tones())).map((tone) => 100 * Math.round(tone / 100));
@@ -88,7 +92,7 @@ test('people see and hear each other, by name, and at once who switches off', as
   await omar.click('button', `${OMAR} (Me)`, his);
   await (await omar.see('textbox', 'Change nickname', his)).type('Dr. Fields');
   await omar.click('button', 'YES', his);
-  await eventually(async () => expect(Object.keys(await pictures(hers))).toEqual([LENA, 'Dr. Fields']));
+  await eventually(async () => expect(await pictures(hers)).toHaveProperty('Dr. Fields'));
 });
 
 test('an invited friend reads of the meeting in the chat, finds it among the meetings, and joins', async () => {
@@ -142,7 +146,7 @@ test('somebody whose client was killed is back once, and the host ends the meeti
   const his = await open(again, 'omar');
   const all = { [LENA]: RED.colour, [OMAR]: BLUE.colour };
   await eventually(async () => expect([await pictures(hers), await pictures(his)]).toEqual([all, all]));
-  expect(await hers.$$eval('.person-tile', (tiles) => tiles.length)).toBe(2);
+  expect(await hers.$$eval('.participant-row', (rows) => rows.length)).toBe(2);
 
   await lena.click('button', 'Close', hers);
   await (await hers.waitForSelector('text/End the meeting too'))!.click();
@@ -157,4 +161,70 @@ test('a locked screen shows nobody', async () => {
   await eventually(async () => expect(await pictures(hers)).toEqual({ [LENA]: RED.colour, [OMAR]: null }));
   await raise(his, CONFERENCE_EVENTS.SCREEN_LOCKED, false);
   await eventually(async () => expect(await pictures(hers)).toEqual({ [LENA]: RED.colour, [OMAR]: BLUE.colour }));
+});
+
+/** The names on the tiles of the strip, and who is large. */
+const strip = (page: Page) => page.$$eval('.conf-tile bdi', (names) => names.map(({ textContent }) => textContent));
+const large = (page: Page) => page.$eval('.conf-main-video bdi', ({ textContent }) => textContent);
+
+test('one is seen large and the others in a strip, until somebody else comes to the front or fills the window', async () => {
+  const { omar, hers, his } = await meet();
+  expect([await strip(hers), await large(hers)]).toEqual([[LENA], OMAR]);
+  expect([await strip(his), await large(his)]).toEqual([[OMAR], LENA]);
+
+  await (await his.waitForSelector('.conf-tile'))!.click({ count: 2 });
+  expect([await strip(his), await large(his)]).toEqual([[LENA], OMAR]);
+  await eventually(async () => expect(await pictures(his)).toEqual({ [LENA]: RED.colour, [OMAR]: BLUE.colour }));
+
+  const surroundings = () => his.$$eval('.conf-tile, .conf-participants, .conf-navigator', (all) => all.filter((each) => each.checkVisibility()).length);
+  await (await his.waitForSelector('.conf-main-video'))!.click({ count: 2 });
+  await eventually(async () => expect(await surroundings()).toBe(0));
+  const size = await his.$eval('.conf-main-video', ({ clientWidth, clientHeight }) => [clientWidth, clientHeight]);
+  expect(size).toEqual(await his.evaluate(() => [innerWidth, innerHeight]));
+  await his.keyboard.press('Escape');
+  await eventually(async () => expect(await surroundings()).toBe(3));
+  await omar.see('button', 'Turn off camera', his);
+});
+
+test('a strip turns its pages, and an emptied one gives way to the one before', async () => {
+  const lena = await signedIn('lena', LENA, RED);
+  const { address } = world.service;
+  const open = await newMeeting(address, 'lena', 'omar', 'mei');
+  const page = await open(lena, 'lena');
+  // With the panel beside it, the strip has 820 pixels.
+  await page.setViewport({ width: 1164, height: 675 });
+  const guests: MeetingPerson[] = [];
+  for (const [account, deviceId] of [['omar', 'pc'], ['mei', 'pc'], ['omar', 'pad'], ['mei', 'pad'], ['omar', 'tv']] as const) {
+    const guest = new MeetingPerson(address, await testClient(address).signIn(account), { deviceId });
+    await guest.join(open.meeting);
+    guests.push(guest);
+  }
+  const [omar, mei] = [OMAR, 'Mei Rivers'];
+  await eventually(async () => expect(await strip(page)).toEqual([LENA, omar, omar, omar]));
+  await lena.click('button', 'Go to next page', page);
+  await eventually(async () => expect(await strip(page)).toEqual([mei, mei]));
+  for (const at of [1, 3]) guests[at]!.conference.leaveConference(false, () => undefined);
+  await eventually(async () => expect(await strip(page)).toEqual([LENA, omar, omar, omar]));
+  expect(await page.$('aria/Go to next page')).toBeNull();
+});
+
+test('people see who speaks and how well pictures travel, which only do while the window is in sight', async () => {
+  const { lena, omar, hers, his } = await meet();
+  await omar.click('button', 'Mute', his);
+  const speakers = (page: Page) => page.$$eval('.speakers-line bdi', (names) => names.map(({ textContent }) => textContent));
+  await eventually(async () => expect(await speakers(his)).toEqual([LENA]));
+
+  const received = () =>
+    hers.$$eval('.net-quality:last-of-type tbody tr:last-child > *', (cells) => cells.map(({ textContent }) => textContent).join('|'));
+  await lena.click('button', 'Network status', hers);
+  await eventually(async () => expect(await received()).toMatch(/^Receive1\|\d+\|640 \* 360\|15\|0\|\d+$/));
+  await (await omar.see('button', 'More', his)).hover();
+  await omar.click('menuitem', 'VIDEO RESOLUTION', his);
+  await omar.click('radio', '720P HD', his);
+  await eventually(async () => expect(await received()).toMatch(/^Receive1\|\d+\|1280 \* 720\|/));
+
+  await raise(hers, CONFERENCE_EVENTS.STOP_VIDEO);
+  await eventually(async () => expect(await received()).toBe('Receive|0|0 * 0|0|0|0'));
+  await raise(hers, CONFERENCE_EVENTS.FOCUSED);
+  await eventually(async () => expect(await received()).toMatch(/^Receive1\|\d+\|1280 \* 720\|/));
 });

@@ -185,6 +185,7 @@ export class MeetingPerson {
       resume: () => undefined,
       picture: (uid) => (peers.has(uid) ? picture : undefined),
       want: () => undefined,
+      measure: async () => new Map(),
       on: () => () => undefined,
       close: () => peers.clear(),
     };

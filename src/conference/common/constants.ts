@@ -11,6 +11,11 @@ export const ConferenceConstants = {
   CONF_JOIN_PASSWORD_WRONG: '1',
   CONF_JOIN_LOCKED: '2',
   CONF_OPERATION_FAILURE: 0,
+  /** Pixels of a tile in the strip of people, and milliseconds until it follows the window's size. */
+  VIDEO_WINDOW_WIDTH: 204,
+  CONF_ANTI_SHAKE_DELAY_TIME: 200,
+  /** How many speakers a report of who speaks is for. */
+  CONF_VOLUME_SECOND: 2,
   TIMER_INTERVAL_1000_MS: 1000,
   TIMER_INTERVAL_3000_MS: 3000,
   /** Milliseconds between two looks at the next meetings. */

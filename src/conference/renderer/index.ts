@@ -26,7 +26,7 @@ const entry: FeatureEntry = async (registry) => {
     runtime.send(CONFERENCE_MAIN_EVENTS.CLOSE, { closeType: ConferenceConstants.CLOSE_WIN_TYPE_DIRECTLY, value: '' });
   });
   if (mainCode) (await mainCode).startMeetings(registry);
-  else router.addRoute({ path: ConferenceConstants.ROUTE_CONFROOM, component: () => import('./room/ConfRoom.vue') });
+  else router.addRoute({ path: ConferenceConstants.ROUTE_CONFROOM, component: () => import('./room/ConfRoom.vue'), meta: { hasOwnBar: true } });
 };
 
 export default entry;

@@ -1,5 +1,6 @@
 import { scopedLogger } from '@/framework/renderer';
-import type { Callback, Flag } from '@/platform/media/renderer/conference';
+import { i18n } from '@/langs';
+import { DEVICE_FAILED, type Callback, type Flag } from '@/platform/media/renderer/conference';
 import type { Conference } from '@/platform/media/renderer/conference/types';
 
 const logger = scopedLogger('ownDevices', 'conference');
@@ -14,11 +15,12 @@ interface Surroundings {
   conference: Conference;
   /** Tells the person when the computer has no network. What they wanted is done all the same. */
   checkNetShowTips(): void;
+  toast(text: string): void;
   isCameraOn(): boolean;
 }
 
 /** The own microphone and camera. How they are shows in the own record. */
-export function createOwnDevices({ conference, checkNetShowTips, isCameraOn }: Surroundings) {
+export function createOwnDevices({ conference, checkNetShowTips, toast, isCameraOn }: Surroundings) {
   /** The camera went off with the screen, and nobody has touched it since. */
   let isLockScreen = false;
 
@@ -28,7 +30,10 @@ export function createOwnDevices({ conference, checkNetShowTips, isCameraOn }: S
       if (code) logger.error(what, 'failed:', code, msg);
     };
   const muteCamera = (enableCamera: Flag) =>
-    conference.muteCamera({ targetUserId: 'self', enableCamera }, done('switching the camera'));
+    conference.muteCamera({ targetUserId: 'self', enableCamera }, (response) => {
+      done('switching the camera')(response);
+      if (response.code === DEVICE_FAILED) toast(i18n.t('OV_BeautyFailedStartCamera'));
+    });
 
   return {
     muteself(enableMic: Flag): void {
@@ -36,10 +41,12 @@ export function createOwnDevices({ conference, checkNetShowTips, isCameraOn }: S
       conference.mute({ targetUserId: 'self', enableMic }, done('switching the microphone'));
     },
 
-    /** Without a camera it does nothing. */
     cameraself(enableCamera: Flag): void {
       checkNetShowTips();
-      if (!conference.getVideoDevices().length) return;
+      if (!conference.getVideoDevices().length) {
+        toast(i18n.t('OV_BeautyCameraNotDetected'));
+        return;
+      }
       isLockScreen = false;
       muteCamera(enableCamera);
     },

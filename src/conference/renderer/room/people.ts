@@ -56,3 +56,5 @@ export function createPeople(conference: Conference) {
     },
   });
 }
+
+export type People = ReturnType<typeof createPeople>;

@@ -21,13 +21,22 @@ let calls: Record<'join' | 'leaveConference' | 'muteCamera', ReturnType<typeof v
 let close: Mock<CloseWindow>;
 let room: Room;
 let isOnline: boolean;
+let cameras: object[];
 
 beforeEach(() => {
   vi.stubGlobal('localStorage', { getItem: () => null });
   setActivePinia(createPinia());
   const handlers: Record<string, (...args: unknown[]) => void> = {};
   calls = { join: vi.fn(), leaveConference: vi.fn((_all, left) => left({ code: 0 })), muteCamera: vi.fn() };
-  const known = { ...calls, getLocalUser: () => RECORD, getUserList: () => [RECORD], getWaitingRoomUsers: () => [], getVideoDevices: () => [{}] };
+  cameras = [{}];
+  const known = {
+    ...calls,
+    getLocalUser: () => RECORD,
+    getUserList: () => [RECORD],
+    getWaitingRoomUsers: () => [],
+    getVideoDevices: () => cameras,
+    enableAudioVolumeIndication: () => 0,
+  };
   const conference = new Proxy(known, {
     get: (target, name: string) =>
       name.startsWith('on') ? (handler: () => void) => void (handlers[name] = handler) : target[name as keyof typeof target],
@@ -54,6 +63,7 @@ const start = ({ userId = HOST.userId, mediaType = 0 } = {}) =>
   );
 const join = () => {
   start();
+  raise('onRtcInit');
   raise('onJoinConf', { code: 0, result: { conferenceId: '5' } });
 };
 
@@ -159,4 +169,41 @@ test('nothing is seen of somebody whose picture stands still', () => {
   expect(room.people.originUserList).toMatchObject([{ camera: 0 }]);
   raise('onUserUpdate', [RECORD]);
   expect(room.people.originUserList).toMatchObject([{ camera: 1 }]);
+});
+
+test('without a camera, or while another program has it, the person reads so', () => {
+  join();
+  calls.muteCamera.mockImplementation((_request, done) => done({ code: '100002', msg: '' }));
+  room.devices.cameraself(1);
+  expect(room.toast.text).toBe('Check if the camera is occupied or damaged.');
+  cameras = [];
+  room.devices.cameraself(1);
+  expect(room.toast.text).toBe('No camera detected.');
+});
+
+test('the two who speak loudest are told, each once', () => {
+  join();
+  const [ann, bob] = [{ ...HOST, volume: 200 }, { userId: 'bob', deviceId: 'pc', volume: 60 }];
+  raise('onAudioVolumeIndication', { speakers: [ann, bob] });
+  expect([ann, bob, { userId: 'eve', deviceId: 'pc' }].map(room.speakers.volumeOf)).toEqual([200, 60, 0]);
+  raise('onAudioVolumeIndication', { speakers: [ann, ann, bob] });
+  expect(room.speakers.secondCurrentSpeaker).toBeUndefined();
+  raise('onAudioVolumeIndication', { speakers: [] });
+  expect(room.speakers.maxCurrentSpeaker).toBeUndefined();
+});
+
+test('figures are collected while they are looked at, of whatever comes', () => {
+  join();
+  const { netQuality } = room;
+  const report = (uid: number, receivedBitrate: number) => raise('onRemoteAudioStats', { states: { uid, receivedBitrate } });
+  report(7, 30);
+  netQuality.showNetQualityWin();
+  expect(netQuality.remoteAudioStats).toEqual([]);
+  for (const [uid, bitrate] of [[7, 30], [8, 30], [7, 32]] as const) report(uid, bitrate);
+  expect(netQuality.remoteAudioStats).toEqual([{ uid: 7, receivedBitrate: 32 }]);
+  report(7, 0);
+  expect(netQuality.remoteAudioStats).toEqual([]);
+
+  for (const encodedFrameHeight of [360, 720, 180]) raise('onLocalVideoStats', { states: { encodedFrameHeight } });
+  expect(netQuality.localVideoStats).toEqual({ encodedFrameHeight: 720 });
 });

@@ -10,7 +10,10 @@ import { createContacts } from './contacts';
 import { createJoining } from './joining';
 import { createLeaving, type CloseWindow } from './leaving';
 import { createOwnDevices } from './ownDevices';
+import { createNetQuality } from './netQuality';
 import { createPeople } from './people';
+import { createSpeakers } from './speakers';
+import { createStage } from './stage';
 import { createToast } from './toast';
 import { createWaitingList } from './waitingList';
 
@@ -35,6 +38,9 @@ export function createRoom({ conference, close, isOnline, refreshToken, introduc
   const store = useConferenceStore();
   const toast = createToast();
   const people = createPeople(conference);
+  const stage = createStage(conference, people);
+  const speakers = createSpeakers(conference);
+  const netQuality = createNetQuality(conference, people);
   const contacts = createContacts();
 
   const isJoined = () => store.inConferenceInfo !== undefined;
@@ -47,6 +53,7 @@ export function createRoom({ conference, close, isOnline, refreshToken, introduc
       store.setInConferenceInfo(result);
       people.refresh();
       waitingList.refresh();
+      speakers.enable();
     },
   });
   const waitingList = createWaitingList(conference);
@@ -59,6 +66,7 @@ export function createRoom({ conference, close, isOnline, refreshToken, introduc
   const devices = createOwnDevices({
     conference,
     checkNetShowTips,
+    toast: toast.show,
     isCameraOn: () => people.localUserMediaInfo?.camera === 1,
   });
 
@@ -80,7 +88,15 @@ export function createRoom({ conference, close, isOnline, refreshToken, introduc
     });
     conference.onWsReconnected(() => logger.info('reconnected'));
     conference.onServiceTokenExpired(refreshToken);
+    conference.onRtcInit(followMedia);
     conference.onNetWorkError(() => logger.info('the network is lost'));
+  }
+
+  /** Wide pictures fill their place, others are shown whole. */
+  function followMedia(): void {
+    speakers.follow();
+    netQuality.follow();
+    conference.onVideoSizeChanged(({ uid, width, height }) => conference.setupViewContentMode(uid, width > height ? 0 : 1));
   }
 
   return {
@@ -88,6 +104,9 @@ export function createRoom({ conference, close, isOnline, refreshToken, introduc
     toast,
     people,
     waitingList,
+    stage,
+    speakers,
+    netQuality,
     contacts,
     leaving,
     joining,

@@ -148,6 +148,8 @@ export interface Mesh {
   picture(uid: string): Source | undefined;
   /** Pictures come in low quality until another one is asked for; the high one is as the sender's `VideoProfile` says. */
   want(uid: string, quality: Quality): void;
+  /** What each connection has carried until now, by peer: two of them give `figuresOf`. */
+  measure(): Promise<Map<string, RTCStatsReport>>;
   on<E extends keyof MeshEvents>(event: E, listener: (...args: MeshEvents[E]) => void): Dispose;
   close(): void;
 }

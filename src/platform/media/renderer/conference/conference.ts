@@ -24,6 +24,9 @@ const FAILURE = -1;
 
 const OWN = 'local';
 
+/** Events that come all the time. */
+const REPORTS = /(Stats|Indication)$/;
+
 const modeOf = (renderMode = 0): ContentMode => (renderMode === 0 ? 'cover' : 'contain');
 
 type Handlers = { [Name in keyof ConferenceEvents]?: (...args: ConferenceEvents[Name]) => void };
@@ -43,6 +46,7 @@ export function createConference(parts: ConferenceParts): { conference: Conferen
   let gear: { camera: Camera; devices: Devices; views: Views } | undefined;
   /** What is shown, by stream: somebody who has left has no picture any more. */
   const shown = new Map<string, Source>();
+  const modes = new Map<string, number>();
   const memory: ConferenceMemory = {
     get joined() {
       return meeting?.info;
@@ -59,15 +63,16 @@ export function createConference(parts: ConferenceParts): { conference: Conferen
   };
   const tell = (happenings: Happening[]) => {
     for (const [name, ...args] of happenings) {
-      log.info(name);
+      if (!REPORTS.test(name)) log.info(name);
       const handler = handlers[name] as ((...args: unknown[]) => void) | undefined;
       attempt(() => handler?.(...args));
       if (name !== 'onUserLeave') continue;
       for (const { mediaUid, shareMediaUid } of args[0] as UserMediaInfo[]) for (const uid of [mediaUid, shareMediaUid]) hide(uid);
     }
   };
-  /** The own camera goes by two names. */
-  const streamOf = (uid: string | number) => (String(uid) === meeting?.self?.mediaUid ? OWN : String(uid));
+  /** The own camera goes by three names. */
+  const streamOf = (uid: string | number) => ([meeting?.self?.mediaUid, '0'].includes(String(uid)) ? OWN : String(uid));
+  const sourceOf = (stream: string) => (stream === OWN ? gear?.camera : meeting?.picture(stream));
   const hide = (uid: string | number) => {
     const stream = streamOf(uid);
     const source = shown.get(stream);
@@ -196,17 +201,36 @@ export function createConference(parts: ConferenceParts): { conference: Conferen
       gear?.camera.setProfile(profile);
       return gear ? SUCCESS : FAILURE;
     },
+    enableAudioVolumeIndication(interval) {
+      meeting?.tellSpeakers(interval);
+      return SUCCESS;
+    },
     // Pages tell each other no names.
     setNickname: () => undefined,
     biReport: (eventId, stage, { properties }) => parts.report(eventId, stage, properties),
 
     renderVideo({ uid, renderView, renderMode }) {
       const stream = streamOf(uid);
-      const source = stream === OWN ? gear?.camera : meeting?.picture(stream);
+      const source = sourceOf(stream);
       if (!gear || !source) return FAILURE;
-      gear.views.show(source, renderView, { mode: modeOf(renderMode), isMirrored: source === gear.camera });
+      const mode = modeOf(renderMode ?? modes.get(stream));
+      gear.views.show(source, renderView, { mode, isMirrored: source === gear.camera });
       shown.set(stream, source);
-      if (stream !== OWN) meeting?.wantWhole(stream);
+      return SUCCESS;
+    },
+    setupViewContentMode(uid, mode) {
+      const stream = streamOf(uid);
+      const source = sourceOf(stream);
+      modes.set(stream, mode);
+      if (source) gear?.views.setMode(source, modeOf(mode));
+      return SUCCESS;
+    },
+    enableRemoteVideoStream(uid, enable) {
+      meeting?.want(String(uid), { isOn: enable === 1 });
+      return SUCCESS;
+    },
+    setRemoteVideoStreamType(uid, type) {
+      meeting?.want(String(uid), { isLarge: type === 0 });
       return SUCCESS;
     },
     destroyRender(uid) {
@@ -214,6 +238,7 @@ export function createConference(parts: ConferenceParts): { conference: Conferen
       return SUCCESS;
     },
 
+    onRtcInit: on('onRtcInit'),
     onJoinConf: on('onJoinConf'),
     onJoinWaitingRoom: on('onJoinWaitingRoom'),
     onAgreeJoinConf: on('onAgreeJoinConf'),
@@ -228,6 +253,12 @@ export function createConference(parts: ConferenceParts): { conference: Conferen
     onUpdateChairman: on('onUpdateChairman'),
     onReleaseChairman: on('onReleaseChairman'),
     onUserOffLine: on('onUserOffLine'),
+    onVideoSizeChanged: on('onVideoSizeChanged'),
+    onAudioVolumeIndication: on('onAudioVolumeIndication'),
+    onLocalAudioStats: on('onLocalAudioStats'),
+    onLocalVideoStats: on('onLocalVideoStats'),
+    onRemoteAudioStats: on('onRemoteAudioStats'),
+    onRemoteVideoStats: on('onRemoteVideoStats'),
     onLeaveConf: on('onLeaveConf'),
     onStateChange: on('onStateChange'),
     onWsReconnecting: on('onWsReconnecting'),

@@ -3,9 +3,11 @@ import type { LineNotice, LineRequests, Outcome } from '../../common/meetingLine
 import { MEETING_CODE, type ConferenceInfo, type Flag, type UserMediaInfo, type WaitingUser } from '../../common/meetings';
 import { REPLACED } from '../../common/roomLine';
 import { RoomLine } from '../roomLine';
+import { watchFigures, type LinkFigures } from '../figures';
 import type { Camera, Capture, Mesh, MeshOptions, Source } from '../types';
 import { Entrance, isBeforeEntrance, type EntranceAnswer } from './entrance';
 import { People, type Happening } from './people';
+import { speakersOf, statsOf } from './reports';
 import {
   CONNECTION_STATE,
   DEVICE_FAILED,
@@ -35,6 +37,13 @@ interface Surroundings {
   tell(happenings: Happening[]): void;
 }
 
+const STATS_INTERVAL = 2_000;
+
+interface Wish {
+  isOn: boolean;
+  isLarge: boolean;
+}
+
 /** How a request has ended, and what there is to tell after it. */
 export type Answered = [response: ConfResponse<never>, happenings?: Happening[]];
 
@@ -55,6 +64,7 @@ export class Meeting {
   /** From whom something comes, and from whom nothing does any more. */
   readonly #present = new Set<string>();
   readonly #silent = new Set<string>();
+  readonly #wishes = new Map<string, Wish>();
   readonly #subscriptions: (() => void)[] = [];
   #uid = '';
   #mesh?: Mesh;
@@ -112,9 +122,17 @@ export class Meeting {
     return this.#mesh?.picture(uid);
   }
 
-  /** The picture is to come as good as its sender has it. */
-  wantWhole(uid: string): void {
-    this.#mesh?.want(uid, 'high');
+  /** How this picture is to come: not at all, or as good as its sender has it. */
+  want(uid: string, change: Partial<Wish>): void {
+    const wish = { isOn: true, isLarge: false, ...this.#wishes.get(uid), ...change };
+    this.#wishes.set(uid, wish);
+    const quality = wish.isLarge ? 'high' : 'low';
+    this.#mesh?.want(uid, wish.isOn ? quality : 'none');
+  }
+
+  /** Tells who speaks, in this interval. */
+  tellSpeakers(interval: number): void {
+    this.#watch(interval, (figures) => [['onAudioVolumeIndication', { speakers: speakersOf(figures, this.users, this.#uid) }]]);
   }
 
   async join({ enableMic, enableCamera, cameraId, code }: ConfJoinParams): Promise<void> {
@@ -139,6 +157,7 @@ export class Meeting {
     this.#open();
     const found = this.#connect(this.#people.replace(users));
     tell([
+      ['onRtcInit'],
       ['onJoinConf', { ...DONE, result: this.#describe() }],
       ['onStateChange', CONNECTION_STATE.LINKED],
       // The others have been there before.
@@ -218,8 +237,16 @@ export class Meeting {
       send: (to, signal) => void this.#line.request('signal', { to, signal }).catch(() => undefined),
     });
     this.#mesh = mesh;
+    this.#watch(STATS_INTERVAL, statsOf);
     const follow = () => void this.#followDevices();
+    const tellSize = (uid: number, width: number, height: number) =>
+      tell([['onVideoSizeChanged', { uid, width, height, rotation: 0 }]]);
     this.#subscriptions.push(
+      mesh.on('size', (uid, ...size) => tellSize(Number(uid), ...size)),
+      camera.onChange(() => {
+        const { width, height } = camera.track?.getSettings() ?? {};
+        if (width && height) tellSize(0, width, height);
+      }),
       this.#microphone.onChange(follow),
       camera.onChange(follow),
       mesh.on('connected', (uid) => {
@@ -235,6 +262,13 @@ export class Meeting {
         if (!this.#present.size) tell([['onStateChange', CONNECTION_STATE.MEDIA_UNLINKED]]);
       }),
     );
+  }
+
+  #watch(interval: number, happeningsOf: (figures: Map<string, LinkFigures>) => Happening[]): void {
+    const mesh = this.#mesh;
+    if (!mesh || this.#isOver) return;
+    const tell = (figures: Map<string, LinkFigures>) => this.#surroundings.tell(happeningsOf(figures));
+    this.#subscriptions.push(watchFigures(() => mesh.measure(), interval, tell));
   }
 
   #take(notice: LineNotice): Happening[] {

@@ -85,11 +85,52 @@ export const CONNECTION_STATE = {
   CLOSED: 6,
 } as const;
 
+export interface Speaker {
+  userId: string;
+  deviceId: string;
+  nickname: string;
+  volume: number;
+}
+
+/** Bitrates are in thousands a second, losses in percent, delays in milliseconds. */
+export interface LocalAudioStats {
+  sentSampleRate: number;
+  sentBitrate: number;
+}
+
+export interface LocalVideoStats {
+  sentBitrate: number;
+  encodedFrameWidth: number;
+  encodedFrameHeight: number;
+  sentFrameRate: number;
+}
+
+export interface RemoteAudioStats {
+  /** The `mediaUid` as a number. */
+  uid: number;
+  receivedSampleRate: number;
+  receivedBitrate: number;
+  audioLossRate: number;
+  networkTransportDelay: number;
+}
+
+export interface RemoteVideoStats {
+  uid: number;
+  receivedBitrate: number;
+  width: number;
+  height: number;
+  decoderOutputFrameRate: number;
+  packetLossRate: number;
+  delay: number;
+}
+
 /**
  * What a meeting tells. The records are copies, and while a handler runs the lists show the new state already. What has
  * changed while the line was lost comes after `onWsReconnected`.
  */
 export interface ConferenceEvents {
+  /** Pictures and sound can come now; before `onJoinConf`. */
+  onRtcInit: [];
   /** The outcome of `join`. */
   onJoinConf: [notice: ConfResponse<JoinResult>];
   /** In place of `onJoinConf`: the host has to let this guest in. */
@@ -114,6 +155,16 @@ export interface ConferenceEvents {
   onReleaseChairman: [host: { userCombinedId: string }];
   /** Nothing comes from somebody who is still listed, until the next `onUserUpdate`. `uid` is the `mediaUid` as a number. */
   onUserOffLine: [user: { uid: number }];
+  /** Who speaks, the loudest first; empty in silence. `volume` from 0 to 255. */
+  onAudioVolumeIndication: [notice: { speakers: Speaker[] }];
+  /** Every two seconds, as the next three. */
+  onLocalAudioStats: [notice: { states: LocalAudioStats }];
+  /** Of the picture in large and in small, as others have asked for it. `type` 0: the camera. */
+  onLocalVideoStats: [notice: { states: LocalVideoStats; type: 0 | 1 }];
+  onRemoteAudioStats: [notice: { states: RemoteAudioStats }];
+  onRemoteVideoStats: [notice: { states: RemoteVideoStats; type: 0 | 1 }];
+  /** With a stream's first picture and each change. `uid` 0 is the own camera. */
+  onVideoSizeChanged: [video: { uid: number; width: number; height: number; rotation: number }];
   /** The meeting is over for this device: one of `END_REASON`. Not after the own `leaveConference`. */
   onLeaveConf: [reason: number];
   /** One of `CONNECTION_STATE`. */
@@ -159,7 +210,7 @@ export interface RenderOptions {
   /** "local", or a `mediaUid`; with `isShare` a `shareMediaUid`. */
   uid: string | number;
   renderView: HTMLElement;
-  /** 0 (so it is without one) fills the place and cuts the edges, 1 and -1 show the whole picture. */
+  /** As in `setupViewContentMode`. Without one, what was set there last holds. */
   renderMode?: number;
   isShare?: boolean | Flag;
 }
@@ -200,12 +251,20 @@ export interface Conference extends Registrations, Requests {
 
   /** `bitrate` in thousands a second. */
   setVideoEncoderConfiguration(profile: VideoProfile): number;
+  /** Tells who speaks, in this interval. The rest is for engines that measure otherwise. */
+  enableAudioVolumeIndication(interval: number, smooth: number, reportVad: boolean, most: number): number;
   /** The name for the media engine; the others learn it by `changeNickName`. */
   setNickname(nickname: string): void;
   biReport(eventId: string, stage: string, report: { properties: Record<string, unknown> }): void;
 
   /** The picture becomes the element's last child, and is there again whenever the camera is. */
   renderVideo(options: RenderOptions): number;
+  /** 0 (so it is at first) fills the place and cuts the edges, 1 and -1 show the whole picture. `uid` 0 is the own camera. */
+  setupViewContentMode(uid: string | number, mode: number): number;
+  /** 0: nothing of this picture is sent to this device. */
+  enableRemoteVideoStream(uid: string | number, enable: Flag, isShare?: boolean | Flag): number;
+  /** 0: large, 1: small; so it is at first. */
+  setRemoteVideoStreamType(uid: string | number, type: 0 | 1): number;
   /** Takes the stream's pictures out of all elements. */
   destroyRender(uid: string | number, isShare?: boolean | Flag): number;
 }

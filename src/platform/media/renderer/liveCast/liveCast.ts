@@ -3,6 +3,7 @@ import type { LiveNotice } from '../../common/liveLine';
 import { LIVE_ROLE, type BusinessStates, type LiveJoinResult, type LiveRole } from '../../common/lives';
 import type { Flag } from '../../common/meetings';
 import type { Camera, Capture, Device, Devices, MediaLogger, Mixer, Views } from '../types';
+import { reportVolume } from '../volume';
 import { Preview } from './preview';
 import { DONE, UNREACHED, type Answered } from './results';
 import { Stay } from './stay';
@@ -19,7 +20,6 @@ import {
   type LiveCastInitInfo,
   type LiveDevice,
 } from './types';
-import { reportVolume } from './volume';
 
 /** Everything around the object. */
 export interface LiveCastParts extends StreamParts {

@@ -72,6 +72,10 @@ export function openMesh({ uid: own, send, ...options }: MeshOptions): Mesh {
       const [member, place] = find(uid);
       member?.link.want(place!, quality);
     },
+    async measure() {
+      const reports = [...members].map(async ([uid, { link }]) => [uid, await link.measure()] as const);
+      return new Map(await Promise.all(reports));
+    },
     on: (event, listener) => events.on(event, listener),
     close() {
       for (const uid of [...members.keys()]) remove(uid);

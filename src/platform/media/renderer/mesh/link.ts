@@ -97,6 +97,10 @@ export class Link {
     this.#tell();
   }
 
+  measure(): Promise<RTCStatsReport> {
+    return this.#connection.getStats();
+  }
+
   close(): void {
     clearTimeout(this.#timer);
     for (const end of this.#ends) end();

@@ -1,12 +1,12 @@
-import type { Mixer, Source } from '../types';
+import type { Mixer, Source } from './types';
 
 const LOUDEST = 255;
 /** Decibels at which nothing is heard any more, and at which somebody speaks up. */
 const SILENT = -55;
 const LOUD = -10;
 
-/** As people hear it: each step twice as loud as the last. */
-function volumeOf(level: number): number {
+/** From 0 to 255, as people hear a level from 0 to 1: each step twice as loud as the last. */
+export function volumeOf(level: number): number {
   const decibels = 20 * Math.log10(level);
   return Math.round(LOUDEST * Math.min(1, Math.max(0, (decibels - SILENT) / (LOUD - SILENT))));
 }

@@ -1,0 +1,75 @@
+import { computed, reactive, ref, shallowRef } from 'vue';
+import type {
+  LocalAudioStats,
+  LocalVideoStats,
+  RemoteAudioStats,
+  RemoteVideoStats,
+  UserMediaInfo,
+} from '@/platform/media/renderer/conference';
+import type { Conference } from '@/platform/media/renderer/conference/types';
+import type { People } from './people';
+
+/** The latest report of each stream, in the order of their first ones. */
+function replaced<Stats extends { uid: number }>(list: readonly Stats[], states: Stats): Stats[] {
+  const at = list.findIndex(({ uid }) => uid === states.uid);
+  return at === -1 ? [...list, states] : list.with(at, states);
+}
+
+/** What is sent and received. Collected only while the person looks at it; closing keeps the last figures. */
+export function createNetQuality(conference: Conference, people: People) {
+  const isShowNetQualityWin = ref(false);
+  const localAudioStats = shallowRef<LocalAudioStats>();
+  const localVideoStats = shallowRef<LocalVideoStats>();
+  const remoteAudioStats = shallowRef<readonly RemoteAudioStats[]>([]);
+  const remoteVideoStats = shallowRef<readonly RemoteVideoStats[]>([]);
+  /** The own picture goes out in two sizes. */
+  let sizes: LocalVideoStats[] = [];
+
+  /** Only those of people who send something. */
+  const running = <Stats extends { uid: number; receivedBitrate: number }>(list: readonly Stats[], device: 'mic' | 'camera') =>
+    list.filter(({ uid, receivedBitrate }) => {
+      const isSender = (user: UserMediaInfo) => user.mediaUid === String(uid) && user[device];
+      return receivedBitrate > 0 && people.originUserList.some(isSender);
+    });
+  const whileOpen =
+    <Notice>(take: (notice: Notice) => void) =>
+    (notice: Notice) => {
+      if (isShowNetQualityWin.value) take(notice);
+    };
+
+  return reactive({
+    isShowNetQualityWin,
+    localAudioStats: computed(() => (people.localUserMediaInfo?.mic ? localAudioStats.value : undefined)),
+    localVideoStats: computed(() => (people.localUserMediaInfo?.camera ? localVideoStats.value : undefined)),
+    remoteAudioStats: computed(() => running(remoteAudioStats.value, 'mic')),
+    remoteVideoStats: computed(() => running(remoteVideoStats.value, 'camera')),
+
+    showNetQualityWin(): void {
+      localAudioStats.value = undefined;
+      localVideoStats.value = undefined;
+      remoteAudioStats.value = [];
+      remoteVideoStats.value = [];
+      sizes = [];
+      isShowNetQualityWin.value = true;
+    },
+
+    follow(): void {
+      conference.onLocalAudioStats(whileOpen(({ states }) => (localAudioStats.value = states)));
+      conference.onLocalVideoStats(
+        whileOpen(({ states }) => {
+          sizes.push(states);
+          if (sizes.length < 2) return;
+          const [first, second] = sizes as [LocalVideoStats, LocalVideoStats];
+          localVideoStats.value = second.encodedFrameHeight > first.encodedFrameHeight ? second : first;
+          sizes = [];
+        }),
+      );
+      conference.onRemoteAudioStats(
+        whileOpen(({ states }) => (remoteAudioStats.value = replaced(remoteAudioStats.value, states))),
+      );
+      conference.onRemoteVideoStats(
+        whileOpen(({ states }) => (remoteVideoStats.value = replaced(remoteVideoStats.value, states))),
+      );
+    },
+  });
+}
