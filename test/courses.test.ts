@@ -52,6 +52,7 @@ test('a tutor plans a course with lessons for the class, and a student finds the
   const soon = classroom.addLesson(classroom.nextLesson().courseId, { name: 'Shadow', startTime: Date.now() + MINUTE });
   await mei.click('link', 'Drawing Class: Drawing class');
   await (await says(mei, soon.name))!.click();
+  await mei.see('heading', 'Lesson info');
   await mei.click('button', 'GO STUDY');
   await mei.see('heading', 'Shadow', await mei.window('/classroomWindow'));
 });
