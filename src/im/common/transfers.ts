@@ -38,8 +38,8 @@ export interface Download extends Transfer {
   /** Empty in a single chat. */
   groupId: string;
   senderId: string;
-  /** "ps" for a picture as chats show it. */
-  op?: 'ps';
+  /** Only of a picture: "ps" for how chats show it, empty for all its detail. */
+  op?: 'ps' | '';
   /** Of an encrypted file. */
   key?: FileKey;
   /** Gets a free name in the folder, or takes the place that the person has chosen for it. */

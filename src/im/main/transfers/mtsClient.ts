@@ -74,7 +74,9 @@ export class MtsClient {
     const url = new URL(address);
     if (!this.isMediaServer(url.href)) throw new Error('The address of the file leads elsewhere');
     const cookie = await this.#login(signal);
-    const query = { userid: userId(), groupId, uid: senderId, ...(op && { op }), ...(key && { encryptFlag: 'true' }), mcode };
+    const isPicture = op !== undefined;
+    const encryptFlag = String(key !== undefined);
+    const query = { userid: userId(), groupId, uid: senderId, ...(isPicture && { op }), ...((isPicture || key) && { encryptFlag }), mcode };
     for (const [name, value] of Object.entries(query)) url.searchParams.set(name, value);
     log.info('start download from MTS ,traceid:', id);
     let res = 0;

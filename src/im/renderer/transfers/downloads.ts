@@ -103,7 +103,7 @@ export function downloads(ongoing: Ongoing, chats: OpenChat, session: () => Sess
     const name = message.media_remark ?? '';
     const to = { folder: message.msg_file_key ? MESSAGING_FOLDERS.ORIGINAL_PICTURES : MESSAGING_FOLDERS.PICTURES, name };
     try {
-      const fetched = await fetchPath(current, message, { to, op: message.msg_file_key ? undefined : 'ps' });
+      const fetched = await fetchPath(current, message, { to, op: message.msg_file_key ? '' : 'ps' });
       const { path, small } = isPath(fetched) ? await check(current, name, fetched) : { path: fetched };
       if (ongoing.isCancelled(id)) {
         await removeFiles(current, [path, small]);
@@ -180,7 +180,7 @@ export function downloads(ongoing: Ongoing, chats: OpenChat, session: () => Sess
       if (known === NO_PICTURE.EXPIRED) return '';
       if (isPath(known)) return known;
       const to = { folder: MESSAGING_FOLDERS.ORIGINAL_PICTURES, name: message.media_remark ?? '' };
-      const path = await fetchPath(current, message, { to });
+      const path = await fetchPath(current, message, { to, op: '' });
       // One that failed is tried again next time.
       if (path && path !== NO_PICTURE.FAILED) {
         chats.changeMessage(id, { media_thumbnail: path });
