@@ -39,8 +39,7 @@ const toggle = async (device: 'audio' | 'video') => {
 const devices = () => [store.mute, store.videoMute].map((isOff) => !isOff);
 
 test('the first device that goes on brings the stream, of which the students are told once', async () => {
-  await toggle('audio');
-  await toggle('video');
+  await Promise.all([toggle('audio'), toggle('video')]);
   expect(devices()).toEqual([true, true]);
   expect([room.called('updateCdnLive'), room.called('startCdnLiveCast')].map(({ length }) => length)).toEqual([1, 1]);
   await camera.rest();

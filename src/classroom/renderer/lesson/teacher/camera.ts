@@ -29,6 +29,8 @@ export function createTeacherCamera(live: LivecastRTCUtils) {
   let isFirstPushStream = true;
   /** Another one makes what is under way void. */
   let turn = 0;
+  /** A second stream would fight with the first for the students. */
+  let isStarting = false;
   /** Devices that are being switched. */
   let switching = 0;
 
@@ -123,7 +125,9 @@ export function createTeacherCamera(live: LivecastRTCUtils) {
       const on = !isOn(device);
       if (!(await turnDevice(device, on)) || !on) return;
       if (device === 'video') classroomReporter.reportStartAtive(store.roomId ?? '');
-      if (!store.teacherShowCamera || isFirstPushStream) await startPublishStream();
+      if (isStarting || (store.teacherShowCamera && !isFirstPushStream)) return;
+      isStarting = true;
+      await startPublishStream().finally(() => (isStarting = false));
     },
 
     /** Has the tutor's volume reported on the bus. */
