@@ -62,5 +62,6 @@ async function createMeeting(server: string, userIds: string[], accessToken: str
   });
   const { result } = (await response.json()) as { result: { conferenceInfo: ConferenceInfo } };
   const { conferenceId, conferenceSettings } = result.conferenceInfo;
-  return { conferenceId, code: conferenceSettings.participantCode };
+  const { participantCode: code, chairmanCode: hostCode = '' } = conferenceSettings;
+  return { conferenceId, code, hostCode };
 }

@@ -15,7 +15,7 @@ export interface MeetingMeasure {
   /** A WebSocket that sends back what it gets. */
   relay: string;
   people: { userId: string; accessToken: string }[];
-  meeting: { conferenceId: string; code: string };
+  meeting: { conferenceId: string; code: string; hostCode: string };
 }
 
 /** What the pages of the lesson's measures need. */

@@ -10,6 +10,7 @@ import { startService, type Service } from '../service';
 import { testClient } from '../service/testing';
 import { Client } from './support/client';
 import { Person } from './support/imPerson';
+import { LESSON_ROUTES } from './support/lesson';
 import { hear, send } from './support/messages';
 import { enter, signIn } from './support/signIn';
 
@@ -106,8 +107,8 @@ it('refuses a nickname with words that the service forbids, and shows an accepte
   await rename('Moderator Lena');
   await client.main.waitForSelector('::-p-text(Cannot contain invalid or sensitive words.)');
   await send(client.main, CLASSROOM_MAIN_EVENTS.OPEN, '{"role":"student"}');
-  const lesson = await client.window('/classroomWindow');
-  await lesson.waitForSelector('text/student');
+  const lesson = await client.window(LESSON_ROUTES.student);
+  await lesson.waitForSelector("text/Content doesn't exist.");
   await hear(lesson, CLASSROOM_EVENTS.NICKNAME_CHANGED, () => rename('Lena of the lake'));
   await send(client.main, CLASSROOM_MAIN_EVENTS.CLOSE);
 

@@ -55,7 +55,7 @@ const join = (conference: Conference, params: Partial<ConfJoinParams>) =>
   });
 
 const [host, guest] = people.map(open) as [Conference, Conference];
-await join(host, {});
+await join(host, { code: meeting.hostCode });
 
 async function meet(): Promise<void> {
   await join(guest, {});
