@@ -12,6 +12,9 @@ const logger = scopedLogger('classroom-main-index', 'classroom');
 /** Milliseconds in which the page tells the students, through the servers, that the tools have closed. */
 const LAST_WORDS = 1000;
 
+/** Milliseconds after which a page that hasn't shown itself won't any more; its hidden window would block the next lesson. */
+const LONGEST_START = 30_000;
+
 /** One lesson and its window. */
 export class Lesson {
   /** There once the browser has opened it. */
@@ -61,6 +64,12 @@ export class Lesson {
     if (!window) return;
     if (this.#hasEnded) return window.destroy();
     this.window = window;
+    const givenUp = setTimeout(() => {
+      if (this.#isMounted) return;
+      logger.error('The classroom window was never mounted');
+      window.destroy();
+    }, LONGEST_START);
+    window.once('closed', () => clearTimeout(givenUp));
     window.on('close', (event) => {
       event.preventDefault();
       window.hide();
