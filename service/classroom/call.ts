@@ -9,7 +9,7 @@ import type { Course, Lesson, School } from './school';
 /** What somebody has sent: anything may stand there. */
 export type Fields = Readonly<Record<string, unknown>>;
 
-/** Answers one request with the members of its reply beside `result`. */
+/** Answers one request with the members of its reply beside `result`, or with a file's bytes. */
 export type Operation = (call: Call) => object | Promise<object>;
 
 /** Operations by method and path, such as "GET /live/rooms/:id". */
@@ -54,6 +54,11 @@ export class Call {
 
   text(name: string): string {
     return textIn(this.fields, name);
+  }
+
+  texts(name: string): string[] {
+    const value = this.fields[name];
+    return Array.isArray(value) ? value.filter((each) => typeof each !== 'object').map(String) : [];
   }
 
   list(name: string): Fields[] {

@@ -1,7 +1,7 @@
 import { LESSON_STATUS, type TeacherStatus } from '@/classroom/common/records';
 import { findPerson } from '../control/person';
 import type { SharedRecord } from '../record';
-import { APPROVED, type Course, type Lesson, type NewLesson, type School } from './school';
+import { APPROVED, type Course, type Lesson, type NewLesson, type School, type SchoolClass } from './school';
 
 const HOUR = 60 * 60_000;
 
@@ -33,12 +33,16 @@ export class ClassroomControl {
     this.#school.tutors.disable(findPerson(this.#record, person).id);
   }
 
+  addClass(creator: string, members: string[] = [], name = 'Class'): SchoolClass {
+    const [managerId = '', ...memberIds] = [creator, ...members].map((person) => findPerson(this.#record, person).id);
+    return this.#school.classes.create({ name, managerId, memberIds });
+  }
+
   /** For a new class of these students; without any, the course is open to everybody. */
   addCourse(tutor: string, students: string[] = [], change: Partial<Pick<Course, 'name' | 'lastDay'>> = {}): Course {
-    const { classes, courses } = this.#school;
-    const [creatorId = '', ...memberIds] = [tutor, ...students].map((person) => findPerson(this.#record, person).id);
-    const classId = memberIds.length ? classes.create({ name: 'Class', managerId: creatorId, memberIds }).id : null;
-    return courses.create({ name: 'Course', creatorId, classId, startTime: Date.now(), lastDay: Date.now(), ...change });
+    const creatorId = findPerson(this.#record, tutor).id;
+    const classId = students.length ? this.addClass(tutor, students).id : null;
+    return this.#school.courses.create({ name: 'Course', creatorId, classId, startTime: Date.now(), lastDay: Date.now(), ...change });
   }
 
   /** It begins in an hour and takes one, unless something else is said. */

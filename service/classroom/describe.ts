@@ -23,7 +23,8 @@ export function describeCourse({ classes, courses }: School, course: Course, use
   };
 }
 
-export function describeLesson({ lessons }: School, { creatorId, ...course }: Course, lesson: Lesson): SectionInfo {
+export function describeLesson({ courses, lessons }: School, course: Course, lesson: Lesson): SectionInfo {
+  const tutorIds = courses.tutorIds(course);
   return {
     id: lesson.id,
     name: lesson.name,
@@ -36,10 +37,10 @@ export function describeLesson({ lessons }: School, { creatorId, ...course }: Co
     recordPlayback: lesson.isRecorded,
     playbackStatus: 0,
     playbackFileId: '',
-    viewerCount: lessons.attendees(lesson.id).filter((userId) => userId !== creatorId).length,
+    viewerCount: lessons.attendees(lesson.id).filter((userId) => !tutorIds.includes(userId)).length,
   };
 }
 
-export function describeEntry({ creatorId }: Course, { name, startTime, endTime, isRecorded }: Lesson): SectionEntry {
-  return { name, ownerId: creatorId, recordPlayback: isRecorded, startTime: utc(startTime), endTime: utc(endTime) };
+export function describeEntry(ownerId: string, { name, startTime, endTime, isRecorded }: Lesson): SectionEntry {
+  return { name, ownerId, recordPlayback: isRecorded, startTime: utc(startTime), endTime: utc(endTime) };
 }

@@ -47,8 +47,9 @@ export function classroomServer(context: ServiceContext, school: School): Fastif
       return reply.code(403).send(answerOf(RESULT_CODE.NOT_ALLOWED, 'The anti-forgery token is missing or wrong'));
     }
     try {
-      const call = new Call(context, school, userId, request);
-      return reply.send({ ...answerOf(RESULT_CODE.OK, 'success'), ...(await operation(call)) });
+      const answered = await operation(new Call(context, school, userId, request));
+      if (answered instanceof Uint8Array) return reply.send(answered);
+      return reply.send({ ...answerOf(RESULT_CODE.OK, 'success'), ...answered });
     } catch (error) {
       if (!(error instanceof Refusal)) throw error;
       return reply.send(answerOf(error.code, error.message));

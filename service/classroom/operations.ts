@@ -4,10 +4,11 @@ import { hasRoom, isOver, mayTeach } from './admission';
 import { describeToollets } from '../toollets';
 import { applicationOperations } from './application';
 import type { Call, Operations } from './call';
+import { classOperations } from './classes';
 import { describeCourse, describeEntry, describeLesson } from './describe';
 import { draftOperations } from './drafts';
 import { planningOperations } from './planning';
-import { statusOf, type Course } from './school';
+import { statusOf } from './school';
 import { statisticsOperations } from './statistics';
 
 const SCHOOL = '/edu/edge/ecocs/v1';
@@ -15,19 +16,20 @@ const SCHOOL = '/edu/edge/ecocs/v1';
 /** Minutes before its start from which a lesson can be entered. */
 export const EARLY_ENTRY = 10;
 
-function goIn(call: Call, isWelcome: (course: Course) => boolean): SectionEntry {
+function goIn(call: Call, teaches = false): SectionEntry {
   const lesson = call.lesson('sectionId');
   const course = call.course(lesson.courseId);
-  if (isOver(lesson) || !isWelcome(course)) {
+  if (isOver(lesson) || (teaches && !mayTeach(call.school, course, call.userId))) {
     throw new Refusal(RESULT_CODE.NOT_ALLOWED, 'The lesson is over or not for this user');
   }
   if (!hasRoom(call.school, course, lesson, call.userId)) throw new Refusal(RESULT_CODE.LESSON_FULL, 'The lesson is full');
   call.school.lessons.attend(lesson.id, call.userId);
-  return describeEntry(course, lesson);
+  return describeEntry(teaches ? call.userId : course.creatorId, lesson);
 }
 
 export const operations: Operations = {
   ...applicationOperations,
+  ...classOperations,
   ...planningOperations,
   ...draftOperations,
   ...statisticsOperations,
@@ -54,12 +56,12 @@ export const operations: Operations = {
   [`GET ${SCHOOL}/liveTools/teacher`]: async ({ context }) => ({ toolsList: await describeToollets(context) }),
 
   /** To attend it. */
-  [`GET ${SCHOOL}/section/join`]: (call) => goIn(call, () => true),
+  [`GET ${SCHOOL}/section/join`]: (call) => goIn(call),
 
   /** To teach it. */
   [`GET ${SCHOOL}/section/enter`](call) {
     const { approveStatus } = call.school.tutors.get(call.userId);
     if (approveStatus !== 1) throw new Refusal(RESULT_CODE.NOT_APPROVED, 'This user may not teach yet');
-    return goIn(call, (course) => mayTeach(call.school, course, call.userId));
+    return goIn(call, true);
   },
 };

@@ -13,19 +13,18 @@ const PAGE_SIZE = 20;
 /** `showStatus` of a list of courses. */
 const SHOWN = { OTHERS: 1, TODAY: 2, OVER: 3 };
 
-export function mustBeTutor({ school, userId }: Call): void {
-  const { approveStatus, enableStatus } = school.tutors.get(userId);
-  if (approveStatus !== 1 || enableStatus !== 1) throw new Refusal(RESULT_CODE.TUTOR_INACTIVE, 'This user may not teach');
+export function mustBeTutor({ school, userId }: Call, code: number = RESULT_CODE.TUTOR_INACTIVE): void {
+  if (!school.tutors.isActive(userId)) throw new Refusal(code, 'This user may not teach');
 }
 
-/** Only who made a course changes it, and sees who has been there. */
+/** Only its tutors change a course, and see who has been there. */
 export function ownCourse(call: Call, courseId: string): Course {
   const course = call.course(courseId);
-  if (course.creatorId !== call.userId) throw new Refusal(RESULT_CODE.NOT_ALLOWED, 'Somebody else teaches this course');
+  if (call.school.courses.roleOf(course, call.userId) !== 'creator') throw new Refusal(RESULT_CODE.NOT_ALLOWED, 'Somebody else teaches this course');
   return course;
 }
 
-const isLive = (lesson: Lesson) => statusOf(lesson) === LESSON_STATUS.IN_PROGRESS;
+export const isLive = (lesson: Lesson) => statusOf(lesson) === LESSON_STATUS.IN_PROGRESS;
 
 function shownAs(school: School, course: Course, userId: string): number {
   if (describeCourse(school, course, userId).status === LESSON_STATUS.ENDED) return SHOWN.OVER;
@@ -40,16 +39,6 @@ const lessonAnswer = ({ school }: Call, course: Course, id: string) => ({
 
 /** Courses and lessons as their tutors plan them. */
 export const planningOperations: Operations = {
-  [`GET ${SCHOOL}/class`]: ({ school, userId }) => ({
-    classItems: school.classes.of(userId).map(({ id, name, groupId, memberCount, isCreator }) => ({
-      classId: id,
-      className: name,
-      groupId,
-      totalMemberCount: memberCount,
-      role: isCreator ? 'creator' : 'student',
-    })),
-  }),
-
   [`GET ${SCHOOL}/seriesList`](call) {
     const { school, userId } = call;
     const [query, classId, status] = [call.text('query').trim(), call.text('classId'), Number(call.text('showStatus'))];

@@ -33,7 +33,7 @@ function classIn({ school, userId }: Call, given: Fields): string | null {
   if (Number(given.type) === CourseType.PUBLIC_COURSE) return null;
   const classId = textIn(listIn(given, 'audienceClassList')[0] ?? {}, 'classId');
   const own = school.classes.of(userId).find(({ id }) => id === classId);
-  if (!own?.isCreator) throw refusal('The user leads no such class');
+  if (!own || own.role === 'student') throw refusal('The user leads no such class');
   return classId;
 }
 

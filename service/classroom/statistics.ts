@@ -4,7 +4,7 @@ import { Refusal } from '../refusal';
 import type { Call, Operations } from './call';
 import { describeCourse, describeLesson } from './describe';
 import { ownCourse } from './planning';
-import type { Course, Lesson } from './school';
+import type { Lesson } from './school';
 
 const SECTION = '/edu/edge/ecocs/v1/section';
 /** Milliseconds for which it can be seen who was there. */
@@ -15,7 +15,7 @@ const areNamesKept = ({ endTime }: Lesson) => Date.now() < endTime + KEPT;
 /** The lesson with the students who were meant to come; only for its tutor, and not for ever. */
 function attendance(call: Call, id: string): { lesson: Lesson; students: string[] } {
   const lesson = call.lesson(id);
-  const { classId }: Course = ownCourse(call, lesson.courseId);
+  const { classId } = ownCourse(call, lesson.courseId);
   if (!areNamesKept(lesson)) throw new Refusal(RESULT_CODE.NOT_ALLOWED, 'Only the numbers are left');
   return { lesson, students: classId ? call.school.classes.studentIds(classId) : [] };
 }

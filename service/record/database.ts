@@ -6,7 +6,8 @@ import { siteOf } from './sites';
 /**
  * Ids are digits in text. Rows of `friend` and `member` are marked as gone, never deleted: a list's next version is
  * one above its highest, and a client that was away must still hear who left. `entry` gives the rows of a list a
- * place that no change moves, so that pages fit together while the list changes.
+ * place that no change moves, so that pages fit together while the list changes. `open_team` has the groups that everybody
+ * may join who has found them.
  */
 const SCHEMA = `
 CREATE TABLE IF NOT EXISTS secret (name TEXT PRIMARY KEY, value TEXT NOT NULL);
@@ -97,6 +98,8 @@ CREATE TABLE IF NOT EXISTS member (
 );
 CREATE INDEX IF NOT EXISTS member_list_version ON member (user_id, list_version);
 CREATE INDEX IF NOT EXISTS member_member_version ON member (group_id, member_version);
+
+CREATE TABLE IF NOT EXISTS open_team (group_id TEXT PRIMARY KEY REFERENCES team) WITHOUT ROWID;
 `;
 
 /** Writes the fields that `change` has to one row and names them. Only fields of `columns` are ever written. */

@@ -95,7 +95,9 @@ const COLUMNS: Record<keyof GroupChange, string> = {
 };
 
 /** `tags` of a team or class. */
-const TEAM_TAGS = 5;
+export const TEAM_TAGS = 5;
+/** In a team or class. */
+export const MOST_MEMBERS = 500;
 
 const FIRST_ID = '2600086900100001';
 
@@ -141,6 +143,16 @@ export class Groups {
   hadMember(groupId: string, userId: string): boolean {
     const member = this.#database.prepare('SELECT 1 FROM member WHERE group_id = ? AND user_id = ?');
     return member.get(groupId, userId) !== undefined;
+  }
+
+  /** Whether everybody may join who has found the group. */
+  isOpen(groupId: string): boolean {
+    return this.#database.prepare('SELECT 1 FROM open_team WHERE group_id = ?').get(groupId) !== undefined;
+  }
+
+  setOpen(groupId: string, isOpen: boolean): void {
+    const change = isOpen ? 'INSERT OR IGNORE INTO open_team VALUES (?)' : 'DELETE FROM open_team WHERE group_id = ?';
+    this.#database.prepare(change).run(groupId);
   }
 
   /** Whether both are in one team or class. */

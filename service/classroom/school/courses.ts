@@ -38,7 +38,7 @@ export class Courses {
   of(userId: string): Course[] {
     return this.#database
       .prepare<{ userId: string }, Course>(
-        `SELECT ${COLUMNS} FROM course WHERE creator_id = @userId
+        `SELECT ${COLUMNS} FROM course WHERE class_id IS NULL AND creator_id = @userId
          OR class_id IN (SELECT class.id FROM class JOIN member USING (group_id) WHERE user_id = @userId AND gone = 0)
          OR class_id IS NULL AND id IN
            (SELECT course_id FROM lesson JOIN attendance ON lesson_id = lesson.id WHERE user_id = @userId)
@@ -52,6 +52,10 @@ export class Courses {
     return this.#database
       .prepare<[string], Course>(`SELECT ${COLUMNS} FROM course WHERE display_id = ? AND class_id IS NULL`)
       .get(displayId);
+  }
+
+  ofClass(classId: string): Course[] {
+    return this.#database.prepare<[string], Course>(`SELECT ${COLUMNS} FROM course WHERE class_id = ?`).all(classId);
   }
 
   countOf(creatorId: string): number {
@@ -88,7 +92,12 @@ export class Courses {
     return classId === null || this.#classes.hasMember(classId, userId);
   }
 
-  roleOf({ creatorId }: Course, userId: string): CourseRole {
-    return creatorId === userId ? 'creator' : 'student';
+  /** Who made it, and whoever leads its class. */
+  tutorIds({ creatorId, classId }: Pick<Course, 'creatorId' | 'classId'>): string[] {
+    return [creatorId, ...(classId === null ? [] : this.#classes.tutorIds(classId))];
+  }
+
+  roleOf(course: Course, userId: string): CourseRole {
+    return this.tutorIds(course).includes(userId) ? 'creator' : 'student';
   }
 }

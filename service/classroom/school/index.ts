@@ -6,6 +6,7 @@ import { Lessons } from './lessons';
 import { SCHEMA } from './schema';
 import { Tutors } from './tutors';
 
+export type { SchoolClass } from './classes';
 export type { Course } from './courses';
 export { statusOf, type Lesson, type NewLesson } from './lessons';
 export { APPROVED, isUnderReview, TRIAL } from './tutors';

@@ -2,6 +2,7 @@
  * Ids are digits in text; times are milliseconds since 1970. A class is its chat group: name, members and creator are
  * the group's own. A course without a class is open to everybody. `lesson_live` has the lessons that were begun,
  * `attendance` whoever has been in a lesson, its tutor too, and `sign_in` the times at which a tutor asked who is there.
+ * `class_number` has the classes by whose number people can be let in, `class_tutor` those who lead a class with its creator.
  * `application` says since when a tutor's trial or the review of their application goes on, `verified_person` who has
  * proved their identity.
  */
@@ -26,6 +27,22 @@ CREATE TABLE IF NOT EXISTS class (
   id TEXT PRIMARY KEY,
   group_id TEXT NOT NULL UNIQUE REFERENCES team
 );
+
+CREATE TRIGGER IF NOT EXISTS class_disbanded AFTER UPDATE OF dismissed ON team WHEN new.dismissed
+BEGIN DELETE FROM class WHERE group_id = new.id; END;
+
+CREATE TABLE IF NOT EXISTS class_number (
+  class_id TEXT PRIMARY KEY REFERENCES class ON DELETE CASCADE,
+  display_id TEXT NOT NULL UNIQUE
+) WITHOUT ROWID;
+
+CREATE TABLE IF NOT EXISTS class_tutor (
+  class_id TEXT NOT NULL REFERENCES class ON DELETE CASCADE,
+  user_id TEXT NOT NULL REFERENCES account,
+  PRIMARY KEY (class_id, user_id)
+) WITHOUT ROWID;
+CREATE TRIGGER IF NOT EXISTS class_tutor_gone AFTER UPDATE OF gone ON member WHEN new.gone
+BEGIN DELETE FROM class_tutor WHERE user_id = new.user_id AND class_id IN (SELECT id FROM class WHERE group_id = new.group_id); END;
 
 CREATE TABLE IF NOT EXISTS course (
   id TEXT PRIMARY KEY,

@@ -41,6 +41,12 @@ export class Tutors {
     return status;
   }
 
+  /** Whether they may teach now, on trial or for good. */
+  isActive(userId: string): boolean {
+    const { approveStatus, enableStatus } = this.get(userId);
+    return approveStatus === 1 && enableStatus === 1;
+  }
+
   set(userId: string, status: TeacherStatus): TeacherStatus {
     this.#database.prepare('DELETE FROM application WHERE user_id = ?').run(userId);
     this.#database

@@ -34,6 +34,30 @@ export const RESULT_CODE = {
   COURSE_LIVE: 1076105730,
 } as const;
 
+/** Result codes of classes. */
+export const CLASS_CODE = {
+  GONE: 1076105223,
+  NAME_REFUSED: 1076105984,
+  /** As many classes as one person may have, by either name. */
+  LIMIT_REACHED: 1076105221,
+  TOO_MANY: 1076101123,
+  /** Nobody can join by this number. */
+  NOT_FOUND: 1076106240,
+  /** A lesson is going on: the class can't be disbanded, */
+  DISBAND_LIVE: 1076105986,
+  /** or left. */
+  QUIT_LIVE: 1076106241,
+  FULL: 1076105218,
+  /** The sheet names nobody. */
+  EMPTY_SHEET: 1076106004,
+  /** The tutor's application isn't decided yet, */
+  UNDER_REVIEW: 1076166403,
+  /** their certificate is missing, */
+  NO_CERTIFICATE: 1076166416,
+  /** or their trial is over. */
+  TRIAL_OVER: 1076166421,
+} as const;
+
 /** The agreement that tutors sign, by its number. */
 export const TUTOR_AGREEMENT = 312;
 
@@ -46,6 +70,9 @@ export interface TeacherStatus {
   /** 0 disabled, 1 enabled, 2 the trial is offered again. */
   enableStatus: number;
 }
+
+/** "creator" has made the class, "teacher" leads it, too. */
+export type ClassRole = 'creator' | 'teacher' | 'student';
 
 /** "creator" teaches the course, everybody else attends it. */
 export type CourseRole = 'creator' | 'student';
