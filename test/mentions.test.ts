@@ -36,7 +36,9 @@ test('in a group an "@" and a few letters mention somebody, who hears of it', as
   await keyboard.press('Backspace');
   expect(await typed(lena)).toBe('ask');
   await keyboard.type('@fi');
+  await keyboard.down('Control');
   await keyboard.press('Enter');
+  await keyboard.up('Control');
 
   // It is still one after somebody has looked elsewhere.
   await openChat(lena, 'Mei Rivers');

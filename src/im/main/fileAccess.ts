@@ -1,5 +1,5 @@
 import { readFileSync } from 'node:fs';
-import { appendFile, realpath, rm, stat } from 'node:fs/promises';
+import { appendFile, realpath, rm } from 'node:fs/promises';
 import { dirname, join, parse } from 'node:path';
 import { checkFileName, isRefusedName } from '../common/fileNames';
 import { MESSAGING_FOLDERS, type MessagingFolder } from '../common/files';
@@ -52,8 +52,9 @@ export class FileAccess {
     await appendFile(this.#notes, fresh.map((path) => `${JSON.stringify(path)}\n`).join(''), { mode: 0o600 });
   }
 
-  /** An empty file lies there now. */
+  /** The system's dialog has left an empty file there, which nobody may take for the one to come. */
   async offerPlace(path: string): Promise<void> {
+    await rm(path, { force: true });
     this.#places.add(path);
     await this.pick([path]);
   }
@@ -61,12 +62,6 @@ export class FileAccess {
   /** For one file. */
   takePlace(path: string): void {
     if (!this.#places.delete(path)) throw new Error('The person has chosen no such place');
-  }
-
-  /** Nothing came to the place after all. */
-  async dropEmpty(path: string): Promise<void> {
-    const file = await stat(path).catch(() => undefined);
-    if (file?.size === 0) await rm(path, { force: true });
   }
 
   #allPicked(): Set<string> {

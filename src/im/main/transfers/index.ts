@@ -79,7 +79,6 @@ export async function openTransfers({ userData, access, isMediaServer, patience 
         });
       } finally {
         await rm(file, { force: true });
-        if ('place' in to) await access.dropEmpty(to.place);
       }
     },
 

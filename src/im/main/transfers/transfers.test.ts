@@ -106,6 +106,7 @@ test('a file that was changed on its way leaves nothing, nor does one that has e
   const place = join(folder, 'chosen.pdf');
   await writeFile(place, '');
   await access.offerPlace(place);
+  await expect(stat(place)).rejects.toThrow('ENOENT');
   const stored = join(folder, 'service/files', url.split('/').at(-1)!);
   const content = await readFile(stored);
   content[1000]! ^= 1;

@@ -129,11 +129,14 @@ export function sending(list: ConversationList, chats: OpenChat, social: SocialL
     return conversationRow(list.conversationOf(id)!);
   }
 
+  /** While the contacts can't be had, the message server decides. */
+  async function mayWriteTo({ chatType, id }: Chat, current = session()): Promise<boolean> {
+    return chatType === 'groupchat' || ((await isFriendOrTeammate(current, social, id)) ?? true);
+  }
+
   async function handOver(current: Session, chat: Chat, message: SendableMessage): Promise<void> {
     if (chat.chatType === 'chat') {
-      // While the contacts can't be had, the message server decides.
-      const mayWrite = (await isFriendOrTeammate(current, social, chat.id)) ?? true;
-      if (!mayWrite) {
+      if (!(await mayWriteTo(chat, current))) {
         await ackMsg({ msgId: message.msgId, result: 0, seq: 0 });
         await addRelationTip(chat, message.msgId);
         return;
@@ -173,7 +176,7 @@ export function sending(list: ConversationList, chats: OpenChat, social: SocialL
     await session().database.setSendStatus({ msgid: msgId, status, seq: seq || undefined, sendedTime });
   }
 
-  /** Says below a failed message that its receiver is no friend; once a message, also when it is sent again. */
+  /** Says beside a message that its receiver is no friend; once a message, also when it is sent again. */
   async function addRelationTip(chat: Chat, failedId: string): Promise<void> {
     const { database } = session();
     if ((await database.queryMessagesByContent(failedId)).length > 0) return;
@@ -243,10 +246,19 @@ export function sending(list: ConversationList, chats: OpenChat, social: SocialL
       await session().im.sendMsg(customMessage(chat, crypto.randomUUID(), JSON.stringify(content)));
     },
 
-    /** A message whose file is still to go to the server: shown and stored, not sent. */
-    async addMedia(chat: Chat, media: Omit<MessageInsert, 'userId' | 'msgId'>): Promise<ChatMessage> {
-      const row = { ...rowOf(chat, crypto.randomUUID()), ...media };
+    mayWriteTo,
+
+    /**
+     * A message whose file is still to go to the server: shown and stored, not sent. The tip that its receiver is no friend
+     * stands above a picture and below a file.
+     */
+    async addMedia(chat: Chat, media: Omit<MessageInsert, 'userId' | 'msgId'>, mayWrite: boolean): Promise<ChatMessage> {
+      const id = crypto.randomUUID();
+      const isPicture = media.msgContentType === MSG_CONTENT_TYPE.IMAGE;
+      if (!mayWrite && isPicture) await addRelationTip(chat, id);
+      const row = { ...rowOf(chat, id), ...media };
       await store(session(), chat, row);
+      if (!mayWrite && !isPicture) await addRelationTip(chat, id);
       return shownMessage(row);
     },
 

@@ -4,7 +4,7 @@ import type { DownloadAnswer, Upload, UploadAnswer } from '../../common/transfer
 import { socialWorld } from '../../testing';
 import type { Chat, Session } from '../session';
 
-const { SEND_ING, SEND_FAIL } = SEND_MSG_STATUS;
+const { NOT_FRIEND_TIP, SEND_ING, SEND_FAIL } = SEND_MSG_STATUS;
 
 let world: Awaited<ReturnType<typeof socialWorld>>;
 let chat: Chat;
@@ -81,6 +81,18 @@ function drawPictures(): void {
   vi.stubGlobal('Image', class { set onload(loaded: () => void) { setTimeout(loaded); } });
   vi.stubGlobal('createImageBitmap', async () => ({ width: 400, height: 300, close: () => undefined }));
 }
+
+test('who sends to somebody that is no friend reads so at once: above a picture, below a file', async () => {
+  drawPictures();
+  await world.social.contacts.initConstact(true);
+  const eve: Chat = { chatType: 'chat', id: world.add('Eve').id };
+  await world.store.openConversation(eve);
+  await world.store.sendFiles(eve, 'picture', [file('a.png')]);
+  await world.store.sendFiles(eve, 'file', [file('b.pdf')]);
+  const rows = world.store.messageList.map(({ media_remark, send_msg_status }) => media_remark ?? send_msg_status);
+  // Another line may tell about encryption.
+  expect(rows.slice(-4)).toEqual([NOT_FRIEND_TIP, 'a.png', 'b.pdf', NOT_FRIEND_TIP]);
+});
 
 test('a group’s plain picture goes out once it has passed its review, unless it was deleted meanwhile', async () => {
   drawPictures();

@@ -18,6 +18,8 @@ import { Turns } from './turns';
 
 const log = scopedLogger('mtService', 'imsns');
 
+/** Milliseconds that picked files wait to hear whether their receiver is a friend. Otherwise sending them will tell. */
+const FRIEND_PATIENCE = 1000;
 /** Milliseconds before each question whether a group's picture has passed its review. After the last it goes out anyway. */
 const REVIEW_PAUSES = [1000, 1000, 2000, 5000];
 
@@ -30,14 +32,15 @@ const chatOf = ({ chat_type, user_id }: ChatMessage): Chat => ({
 export function uploads(ongoing: Ongoing, chats: OpenChat, sends: Sending, session: () => Session) {
   const turns = new Turns(1);
 
-  async function add(current: Session, chat: Chat, path: string, file: File, picture?: ReadPicture): Promise<ChatMessage> {
+  async function add(current: Session, chat: Chat, mayWrite: boolean, path: string, file: File, picture?: ReadPicture): Promise<ChatMessage> {
     const media = { msgContent: path, mediaSize: `${file.size};${file.type}`, mediaRemark: sendableName(file.name) };
     // As which it is found should the program end before the file is there.
     const mtsDownloadStatus = MTS_DOWNLOAD_STATUS.UPLOAD_FAILED;
     if (!picture) {
-      return sends.addMedia(chat, { ...media, mtsDownloadStatus, msgContentType: MSG_CONTENT_TYPE.FILE, msgInfoType: 'file' });
+      const row = { ...media, mtsDownloadStatus, msgContentType: MSG_CONTENT_TYPE.FILE, msgInfoType: 'file' };
+      return sends.addMedia(chat, row, mayWrite);
     }
-    return sends.addMedia(chat, {
+    const row = {
       ...media,
       mtsDownloadStatus,
       msgContentType: MSG_CONTENT_TYPE.IMAGE,
@@ -46,7 +49,8 @@ export function uploads(ongoing: Ongoing, chats: OpenChat, sends: Sending, sessi
       // The chat shows it also once the picked file is gone.
       mediaUrl: await keepSmallCopy(current, media.mediaRemark, picture.small ?? file),
       mediaThumbnail: path,
-    });
+    };
+    return sends.addMedia(chat, row, mayWrite);
   }
 
   function begin(current: Session, message: ChatMessage, atOnce: boolean): void {
@@ -155,13 +159,18 @@ export function uploads(ongoing: Ongoing, chats: OpenChat, sends: Sending, sessi
     return true;
   }
 
+  const mayWriteTo = (chat: Chat) =>
+    Promise.race([sends.mayWriteTo(chat), new Promise<true>((resolve) => setTimeout(resolve, FRIEND_PATIENCE, true))]);
+
   return {
     /** Sends what the person has picked. What can't be sent is told; the others go. */
     async sendFiles(chat: Chat, kind: PickKind, picked: readonly File[]): Promise<void> {
       const current = session();
       const refusals = picked.flatMap((file) => refusalOf(kind, file) ?? []);
       const accepted = picked.filter((file) => !refusalOf(kind, file));
-      const paths = accepted.length ? await current.files.pick(showFiles(accepted)) : [];
+      const [paths, mayWrite] = accepted.length
+        ? await Promise.all([current.files.pick(showFiles(accepted)), mayWriteTo(chat)])
+        : [[], true];
       let isFirst = true;
       for (const [at, file] of accepted.entries()) {
         const picture = kind === 'picture' ? await readPicture(file).catch(() => undefined) : undefined;
@@ -169,7 +178,7 @@ export function uploads(ongoing: Ongoing, chats: OpenChat, sends: Sending, sessi
           refusals.push(i18n.t('IM_MODULE.OV_File_Type_Not_Send'));
           continue;
         }
-        begin(current, await add(current, chat, paths[at], file, picture), isFirst);
+        begin(current, await add(current, chat, mayWrite, paths[at], file, picture), isFirst);
         isFirst = false;
       }
       if (refusals.length) mesBox([...new Set(refusals)].join('\n'));
