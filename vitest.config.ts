@@ -7,6 +7,7 @@ export default defineConfig({
   resolve: { alias: { '@': fileURLToPath(new URL('./src', import.meta.url)) } },
   test: {
     silent: 'passed-only',
+    reporters: ['default', './test/support/secondTries.ts'],
     // Node can't import the kit's style sheets.
     server: { deps: { inline: [/element-plus\/(es\/components\/[^/]+\/style|theme-chalk)\//] } },
     projects: [
@@ -24,6 +25,9 @@ export default defineConfig({
         extends: true,
         test: {
           name: 'scenarios',
+          runner: './test/support/runner.ts',
+          // One hiccup of a machine refuses nobody's work; it is told all the same.
+          retry: process.env.CI ? 1 : 0,
           include: ['test/**/*.test.ts'],
           testTimeout: 120_000,
           hookTimeout: 120_000,

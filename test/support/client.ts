@@ -1,8 +1,9 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { mkdtemp, rm } from 'node:fs/promises';
+import { mkdtemp, readFile, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { setTimeout as delay } from 'node:timers/promises';
 import { connect, type Browser, type ElementHandle, type Frame, type Page } from 'puppeteer-core';
 import { freePort } from './freePort';
 
@@ -22,6 +23,7 @@ const STARTED = 'Window Ready To Show';
 /** A client started as people start it, steered through the browser's debugging port. */
 export class Client {
   static readonly program = join(process.env.ORVANE_DIST ?? join(import.meta.dirname, '../../dist'), 'main/main.js');
+  static readonly running = new Set<Client>();
 
   private constructor(
     readonly userData: string,
@@ -33,7 +35,9 @@ export class Client {
     private readonly program: string,
     /** How often the application has started itself again. */
     private readonly relaunches = 0,
-  ) {}
+  ) {
+    Client.running.add(this);
+  }
 
   static async start({ service, userData, args = [], env = {}, program = Client.program }: ClientOptions = {}): Promise<Client> {
     const folder = userData ?? (await mkdtemp(join(tmpdir(), 'orvane-test-')));
@@ -67,6 +71,7 @@ export class Client {
   /** The client that the application has started in its own place. */
   async relaunched(): Promise<Client> {
     await this.ended;
+    Client.running.delete(this);
     const relaunches = this.relaunches + 1;
     await spoken(this.output, () => this.isSilent, STARTED, 1 + relaunches);
     const { browser, main } = await Client.look(this.port);
@@ -125,6 +130,23 @@ export class Client {
     return this.output.join('');
   }
 
+  /** What its pages show now and what it said last, for whoever reads of a failure. */
+  async describe(): Promise<string> {
+    const pages = await soon(this.browser.pages());
+    const frames = Array.isArray(pages) ? pages.flatMap((page) => page.frames()) : [];
+    const texts = await Promise.all(
+      frames.map(async (frame) => {
+        const text = await soon(frame.evaluate(() => document.body.innerText));
+        return `${frame.url()}\n    ${text.replace(/\s+/g, ' ').slice(0, 400)}`;
+      }),
+    );
+    // Unlike the output, it has the pages' lines too.
+    const log = await readFile(join(this.userData, 'logs/main.log'), 'utf8').catch(() => this.log);
+    return ['A client showed:', ...texts, 'and its log ended:', ...log.trimEnd().split('\n').slice(-25)]
+      .map((line) => line.slice(0, 300))
+      .join('\n  ');
+  }
+
   /** Ends the client in order and keeps its folder, for a restart. */
   async stop(): Promise<void> {
     await this.end('SIGTERM');
@@ -142,6 +164,7 @@ export class Client {
   }
 
   private async end(signal: NodeJS.Signals): Promise<void> {
+    Client.running.delete(this);
     await this.browser.disconnect();
     if (this.process.exitCode !== null || this.process.signalCode !== null) {
       if (this.isSilent) return;
@@ -163,3 +186,7 @@ async function spoken(output: readonly string[], isGone: () => boolean, text: st
     await new Promise((resolve) => setTimeout(resolve, 20));
   }
 }
+
+/** An answer of the browser, or why there is none. */
+const soon = <T>(answer: Promise<T>): Promise<T | string> =>
+  Promise.race([answer, delay(3000, '(no answer)')]).catch((error: Error) => `(${error.message})`);
