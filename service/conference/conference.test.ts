@@ -1,37 +1,11 @@
-import { mkdtemp, rm } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
-import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { describe, expect, test } from 'vitest';
 import { withFakeTime } from '../../test/support/fakeTime';
-import { MeetingPerson } from '../../test/support/meetingPerson';
-import { startService, type Service } from '../index';
-import { testClient, type SignedIn } from '../testing';
+import { MeetingPeople, soon } from '../../test/support/meetingPeople';
+import type { MeetingPerson } from '../../test/support/meetingPerson';
+import { testClient } from '../testing';
 
-let folder: string;
-let service: Service;
-let signedIn: Record<'lena' | 'omar' | 'mei', SignedIn>;
-let people: MeetingPerson[];
-
-const soon = (check: () => void) => vi.waitFor(check, { timeout: 10_000, interval: 5 });
-
-function open(name: keyof typeof signedIn, options?: { deviceId?: string; version?: string }): MeetingPerson {
-  const person = new MeetingPerson(service.address, signedIn[name], options);
-  people.push(person);
-  return person;
-}
-
-beforeEach(async () => {
-  people = [];
-  folder = await mkdtemp(join(tmpdir(), 'orvane-meetings-'));
-  service = await startService({ port: 0, dataDir: folder });
-  const client = testClient(service.address);
-  signedIn = { lena: await client.signIn('lena'), omar: await client.signIn('omar'), mei: await client.signIn('mei') };
-});
-afterEach(async () => {
-  for (const person of people) await person.leave();
-  await service.close();
-  await rm(folder, { recursive: true });
-});
+const world = new MeetingPeople();
+const { open } = world;
 
 describe('who gets in', () => {
   const [NO_CODE, WRONG, PIN, HOST] = ['', '000000', 'participantCode', 'chairmanCode'] as const;
@@ -75,9 +49,8 @@ describe('who gets in', () => {
     const known = { ...meeting, conferenceSettings: settings };
     expect(await omar.join(known)).toMatchObject({ code: 2060 });
     expect(await mei.join(known)).toMatchObject({ code: 2060 });
-    const port = Number(new URL(service.address).port);
-    await service.close();
-    service = await startService({ port, dataDir: folder });
+    const restart = await world.stopService();
+    await restart();
     await lena.join(meeting);
     const host = { result: { conference: { chairmanId: lena.userId, chairmanDeviceId: 'pc' } } };
     await soon(() => expect([omar, mei].map(({ events }) => events.at(-1))).toEqual(Array(2).fill(['onChairmanJoin', host])));
@@ -120,25 +93,25 @@ describe('who gets in', () => {
     const meeting = await lena.create({ invited: [omar.userId] });
     expect(await omar.join({ ...meeting, conferenceId: '123' })).toMatchObject({ code: 2001 });
 
-    service.control.meetings.setOptions({ places: 1 });
+    world.service.control.meetings.setOptions({ places: 1 });
     await lena.join(meeting);
     expect(await omar.join(meeting)).toMatchObject({ code: 2009 });
-    service.control.meetings.setOptions({ places: 9, lowestVersion: '1.0.9.301' });
+    world.service.control.meetings.setOptions({ places: 9, lowestVersion: '1.0.9.301' });
     expect(await omar.join(meeting)).toMatchObject({ code: 5000 });
-    service.control.meetings.setOptions({ lowestVersion: '1.0.9.300' });
+    world.service.control.meetings.setOptions({ lowestVersion: '1.0.9.300' });
 
     const past = await lena.create({ invited: [omar.userId], start: Date.now() - 120_000, minutes: 1 });
     expect(await omar.join(past)).toMatchObject({ code: 2005 });
     await lena.leave();
     expect(await omar.join(meeting)).toMatchObject({ code: 2005 });
-    service.control.accounts.ageTokens('omar');
+    world.service.control.accounts.ageTokens('omar');
     expect(await omar.join(meeting)).toMatchObject({ code: 401 });
     expect(await omar.ask('checkRelations', { userId: lena.userId, conferenceIds: [] })).toMatchObject({ code: 401 });
   });
 });
 
 test('meetings are listed for their people, page by page, with names of the own site only', async () => {
-  const client = testClient(service.address, 'JP');
+  const client = testClient(world.service.address, 'JP');
   await client.create('aiko');
   const aiko = await client.signIn('aiko', 'long enough');
   const [lena, omar, mei] = [open('lena'), open('omar'), open('mei')];
@@ -175,7 +148,7 @@ test('meetings are listed for their people, page by page, with names of the own 
 });
 
 test('a planned meeting is changed and called off by its host alone, for everybody', async () => {
-  const client = testClient(service.address, 'JP');
+  const client = testClient(world.service.address, 'JP');
   await client.create('aiko');
   const aiko = await client.signIn('aiko', 'long enough');
   const [lena, omar, mei] = [open('lena'), open('omar'), open('mei')];
@@ -255,7 +228,7 @@ describe('in a meeting', () => {
     lena.conference.getUserList()[1]!.mic = 1;
     expect(lena.conference.getUserList()[1]!.mic).toBe(0);
 
-    for (const request of [omar.ask('inviteParticipants', [{ userId: signedIn.mei.userId }]), omar.leave(true)])
+    for (const request of [omar.ask('inviteParticipants', [{ userId: world.signedIn.mei.userId }]), omar.leave(true)])
       expect(await request).toMatchObject({ code: 403 });
     await soon(() => expect(lena.list).toEqual([lena.userId]));
   });
@@ -297,8 +270,7 @@ describe('in a meeting', () => {
     await mei.join(meeting, { code });
     const uids = lena.conference.getUserList().map(({ mediaUid }) => mediaUid);
 
-    const { port } = new URL(service.address);
-    await service.close();
+    const restart = await world.stopService();
     await soon(() => expect(omar.names).toContain('onWsReconnecting'));
     expect(await omar.ask('changeNickName', 'Nobody hears')).toMatchObject({ code: '100001' });
     expect(await omar.ask('mute', { targetUserId: 'self', enableMic: 0 })).toMatchObject({ code: 0 });
@@ -306,7 +278,7 @@ describe('in a meeting', () => {
     // She gives up, and the others hear of it with the first news.
     expect(await mei.leave()).toMatchObject({ code: '100001' });
     const told = lena.events.length;
-    service = await startService({ port: Number(port), dataDir: folder });
+    await restart();
     await soon(() => expect(lena.names.slice(told)).toContain('onWsReconnected'));
     await soon(() => expect(lena.conference.getUserList()[1]).toMatchObject({ userId: omar.userId, mic: 0 }));
     expect(lena.conference.getUserList().map(({ mediaUid }) => mediaUid)).toEqual(uids);
@@ -346,10 +318,10 @@ describe('in a meeting', () => {
   test('whose account session has ended goes on with a new token', async () => {
     const lena = open('lena');
     await lena.join(await lena.create());
-    service.control.accounts.revokeSessions('lena');
+    world.service.control.accounts.revokeSessions('lena');
     await soon(() => expect(lena.names).toContain('onServiceTokenExpired'));
     expect(lena.names).not.toContain('onWsReconnected');
-    lena.conference.updateServiceToken((await testClient(service.address).signIn('lena')).accessToken);
+    lena.conference.updateServiceToken((await testClient(world.service.address).signIn('lena')).accessToken);
     await soon(() => expect(lena.names).toContain('onWsReconnected'));
     expect(lena.list).toEqual([lena.userId]);
   });

@@ -178,6 +178,13 @@ export class Meetings {
       .map(toMeeting);
   }
 
+  /** Counts from now when it should be over already. Answers the new end. */
+  extend(id: string, minutes: number): number {
+    const endTime = Math.max(this.get(id)!.endTime, Date.now()) + minutes * 60_000;
+    this.#database.prepare('UPDATE conference SET end_time = ? WHERE id = ?').run(endTime, id);
+    return endTime;
+  }
+
   end(id: string): void {
     this.#database.prepare('UPDATE conference SET ended = 1 WHERE id = ?').run(id);
   }

@@ -1,4 +1,5 @@
 import type { Database } from 'better-sqlite3-multiple-ciphers';
+import type { Medium } from '@/platform/media/common/hosting';
 import type { UserMediaInfo } from '@/platform/media/common/meetings';
 import { PLACE_KEPT, type LineNotice } from '@/platform/media/common/meetingLine';
 import type { Line as RoomLine } from '../roomLine';
@@ -9,6 +10,8 @@ export type Line = RoomLine<LineNotice>;
 export class Place {
   line?: Line;
   timer?: NodeJS.Timeout;
+  /** What the host has asked this person to switch on. */
+  readonly invited = new Set<Medium>();
 
   constructor(
     readonly conferenceId: string,
@@ -77,7 +80,7 @@ export class Places {
       return this.#put(added);
     })();
     place.line = line;
-    this.#tell(conferenceId, { ...(earlier && { left: [earlier.uid] }), users: [place.record] }, place);
+    this.tell(conferenceId, { ...(earlier && { left: [earlier.uid] }), users: [place.record] }, place);
     return place;
   }
 
@@ -95,18 +98,37 @@ export class Places {
   }
 
   change(place: Place, change: Partial<UserMediaInfo>): void {
-    const { record } = place;
-    if (Object.entries(change).every(([name, value]) => record[name as keyof UserMediaInfo] === value)) return;
-    Object.assign(record, change);
-    this.#write(place);
-    this.#tell(place.conferenceId, { users: [record] });
+    this.changeAll([[place, change]]);
+  }
+
+  /** At once, so that nobody sees a state between. */
+  changeAll(changes: [Place, Partial<UserMediaInfo>][], isTransfer?: true): void {
+    const isNews = ([{ record }, change]: (typeof changes)[number]) =>
+      Object.entries(change).some(([name, value]) => record[name as keyof UserMediaInfo] !== value);
+    const news = changes.filter(isNews);
+    for (const [place, change] of news) {
+      Object.assign(place.record, change);
+      this.#write(place);
+    }
+    const users = news.map(([{ record }]) => record);
+    if (users.length) this.tell(news[0]![0].conferenceId, { users, isTransfer });
   }
 
   remove(place: Place): void {
     if (this.get(place.conferenceId, place.uid) !== place) return;
     this.#drop(place);
-    this.#tell(place.conferenceId, { left: [place.uid] });
+    this.tell(place.conferenceId, { left: [place.uid] });
     if (!this.#places.has(place.conferenceId)) this.#left(place.conferenceId);
+  }
+
+  /** The host has removed them. They hear of it, too. */
+  expel(conferenceId: string, places: Place[]): void {
+    this.tell(conferenceId, { left: places.map(({ uid }) => uid), areRemoved: true });
+    for (const place of places) {
+      const { line } = place;
+      this.#drop(place);
+      line?.close();
+    }
   }
 
   /** Everybody leaves at once. */
@@ -116,6 +138,10 @@ export class Places {
       this.#drop(place);
       if (place !== but) line?.notify({ ended: reason });
     }
+  }
+
+  tell(conferenceId: string, notice: LineNotice, but?: Place): void {
+    for (const place of this.in(conferenceId)) if (place !== but) place.line?.notify(notice);
   }
 
   /** The service ends; the places stay in its record. */
@@ -155,7 +181,4 @@ export class Places {
       .run(JSON.stringify(record), conferenceId, record.userId, record.deviceId);
   }
 
-  #tell(conferenceId: string, notice: LineNotice, but?: Place): void {
-    for (const place of this.in(conferenceId)) if (place !== but) place.line?.notify(notice);
-  }
 }

@@ -1,4 +1,5 @@
 import type { WebSocket } from 'ws';
+import type { HostRequests } from '@/platform/media/common/hosting';
 import type { Joined, JoinRequest, LineNotice, LineRequests, Outcome } from '@/platform/media/common/meetingLine';
 import { CONF_CREATE_TYPE, MEETING_CODE, type EntranceRequests } from '@/platform/media/common/meetings';
 import { REPLACED, SESSION_ENDED } from '@/platform/media/common/roomLine';
@@ -11,15 +12,17 @@ import { handle, serveRoomLine } from '../roomLine';
 import type { Signalling } from '../signalling';
 import { mayJoin } from './admission';
 import type { ConferenceOptions } from './control';
+import { hasRoomToSpeak, hostHandlers } from './hosting';
 import type { Meetings } from './meetings';
 import { Places, type Line, type Place } from './places';
+import { permitted, Rules, type Switches } from './rules';
 import { WaitingRooms } from './waitingRooms';
 
 const UNAUTHORISED = 401;
 const FORBIDDEN = 403;
 /** The reason that people read as the meeting's end. */
 const ENDED_BY_HOST = 0;
-const { OK, ENDED, PLACE_LOST, FULL, CLIENT_TOO_OLD, REFUSED_WORDS } = MEETING_CODE;
+const { OK, ENDED, PLACE_LOST, FULL, CLIENT_TOO_OLD, LOCKED, REFUSED_WORDS, WAITING_ROOM } = MEETING_CODE;
 
 const LONGEST_NAME = 128;
 export const LONGEST_SIGNAL = 64_000;
@@ -30,6 +33,9 @@ type Handlers = {
     request: Partial<LineRequests[Name][0]>,
   ) => LineRequests[Name][1];
 };
+
+/** Those that have nothing to do with the host's order. */
+type OwnHandlers = Omit<Handlers, keyof HostRequests>;
 
 const refused = (code: number): Outcome => ({ code });
 const DONE: Outcome = { code: OK };
@@ -42,18 +48,35 @@ export class MeetingRooms {
   readonly #options: ConferenceOptions;
   readonly #places: Places;
   readonly #waitingRooms: WaitingRooms;
+  readonly #rules: Rules;
+  readonly #handlers: Handlers;
 
   constructor(context: ServiceContext, meetings: Meetings, signalling: Signalling, options: ConferenceOptions) {
     this.#context = context;
     this.#meetings = meetings;
     this.#signalling = signalling;
     this.#options = options;
+    this.#rules = new Rules(context.record.database, (conferenceId, rules) => this.#places.tell(conferenceId, { rules }));
     this.#places = new Places(context.record.database, (conferenceId) => {
+      this.#rules.forget(conferenceId);
       if (meetings.get(conferenceId)?.settings.type === CONF_CREATE_TYPE.INSTANT_CONF) meetings.end(conferenceId);
     });
     this.#waitingRooms = new WaitingRooms(context.record.database, (conferenceId) => {
       this.#hostOf(conferenceId)?.line?.notify({ waiting: this.#waitingRooms.list(conferenceId) });
     });
+    this.#handlers = {
+      ...this.#ownHandlers,
+      ...hostHandlers({
+        meetings,
+        places: this.#places,
+        rules: this.#rules,
+        options,
+        hostChanged: (conferenceId) => {
+          const waiting = this.#waitingRooms.list(conferenceId);
+          for (const { line, record } of this.#places.in(conferenceId)) line?.notify({ waiting: record.role ? waiting : [] });
+        },
+      }),
+    };
   }
 
   /** Ends the lines that were opened in an account session. Who still has a valid token comes back. */
@@ -74,7 +97,10 @@ export class MeetingRooms {
           answer: { code: OK, result: this.#describe(place) } satisfies LineRequests['join'][1],
         };
       },
-      request: (place, name, request) => handle(this.#handlers, place, name, request),
+      request: (place, name, request) => {
+        const isThere = this.#places.get(place.conferenceId, place.uid) === place;
+        return isThere ? handle(this.#handlers, place, name, request) : refused(PLACE_LOST);
+      },
       ended: (place, line, isForGood) => {
         if (place.line !== line) return;
         if (isForGood) this.#places.remove(place);
@@ -96,8 +122,8 @@ export class MeetingRooms {
   ): EntranceRequests['waitForEntrance'][1] {
     const conferenceId = text(request.conferenceId);
     const deviceId = text(request.deviceId);
-    const outcome = this.#mayJoin(conferenceId, userId, request.code);
-    if (outcome === MEETING_CODE.WAITING_ROOM) {
+    const outcome = this.#mayJoin(conferenceId, userId, deviceId, request.code);
+    if (outcome === WAITING_ROOM) {
       const { nickname } = this.#context.record.accounts.get(userId)!;
       const headImg = portraitAddress(this.#context, userId);
       this.#waitingRooms.keep(conferenceId, { userId, deviceId, userCombinedId: `${userId}#${deviceId}`, nickname, headImg });
@@ -110,9 +136,13 @@ export class MeetingRooms {
     return this.#places.in(conferenceId).find(({ record }) => record.role === 1);
   }
 
-  #mayJoin(conferenceId: string, userId: string, code: unknown): number {
+  #mayJoin(conferenceId: string, userId: string, deviceId: string, code: unknown): number {
     const verdict = this.#waitingRooms.verdict(conferenceId, userId);
-    return mayJoin(this.#meetings, conferenceId, userId, typeof code === 'string' ? code : '', verdict);
+    const outcome = mayJoin(this.#meetings, conferenceId, userId, typeof code === 'string' ? code : '', verdict);
+    if (!this.#rules.of(conferenceId).lock || (outcome !== OK && outcome !== WAITING_ROOM)) return outcome;
+    // Who has fallen out comes back, and where the host is missing somebody has to become it.
+    const isNextHost = !this.#hostOf(conferenceId) && code === this.#meetings.get(conferenceId)!.chairmanCode;
+    return isNextHost || this.#places.ofDevice(conferenceId, userId, deviceId) ? outcome : LOCKED;
   }
 
   /** The place, or the code with which it is refused. */
@@ -124,32 +154,34 @@ export class MeetingRooms {
     line.session = holder.session;
     const conferenceId = text(request.conferenceId);
     const deviceId = text(request.deviceId);
-    const media = { mic: flag(request.mic), camera: flag(request.camera) };
     const earlier = this.#places.ofDevice(conferenceId, account.id, deviceId);
     if (request.mediaUid) {
       if (this.#meetings.get(conferenceId)?.ended) return ENDED;
       if (earlier?.uid !== request.mediaUid) return PLACE_LOST;
       this.#places.resume(earlier, line);
-      this.#places.change(earlier, media);
+      this.#switch(earlier, request);
       return earlier;
     }
 
     if (isNewer(this.#options.lowestVersion, text(request.version))) return CLIENT_TOO_OLD;
-    const outcome = this.#mayJoin(conferenceId, account.id, request.code);
+    const outcome = this.#mayJoin(conferenceId, account.id, deviceId, request.code);
     if (outcome !== OK) return outcome;
     const others = this.#places.in(conferenceId).filter((other) => other !== earlier);
     if (others.length >= this.#options.places) return FULL;
     const hasHost = others.some((other) => other.record.role === 1);
+    const isHost = earlier?.record.role === 1 || request.code === this.#meetings.get(conferenceId)!.chairmanCode;
+    const role = flag(!hasHost && isHost);
+    const mediaState = flag(role || hasRoomToSpeak(others, this.#options));
+    const rights = { role, mediaState, mic: 0, camera: 0 } as const;
     const person = {
-      ...media,
+      ...rights,
+      ...permitted(rights, request, this.#rules.of(conferenceId)),
       userId: account.id,
       deviceId,
       nickname: account.nickname,
       nicknameChanged: 0 as const,
       headImg: portraitAddress(this.#context, account.id),
-      role: flag(!hasHost && request.code === this.#meetings.get(conferenceId)!.chairmanCode),
       shareState: 0 as const,
-      mediaState: 1 as const,
       raiseHands: 0 as const,
       terminalType: Number(request.terminalType) || 0,
     };
@@ -157,16 +189,24 @@ export class MeetingRooms {
     return this.#places.add(conferenceId, person, line, earlier);
   }
 
+  /** Notes what the person has on, as far as they may. False when that isn't all. */
+  #switch(place: Place, media: Switches): boolean {
+    const change = permitted(place.record, media, this.#rules.of(place.conferenceId), place.invited);
+    this.#places.change(place, change);
+    return change.mic === media.mic && change.camera === media.camera;
+  }
+
   #describe({ conferenceId, uid, record: { userId, role } }: Place): Joined {
     return {
       ...(role === 1 && { waiting: this.#waitingRooms.list(conferenceId) }),
       mediaUid: uid,
+      rules: this.#rules.of(conferenceId),
       users: this.#places.in(conferenceId).map(({ record }) => record),
       conferenceInfo: this.#meetings.describe(this.#meetings.get(conferenceId)!, userId),
     };
   }
 
-  readonly #handlers: Handlers = {
+  readonly #ownHandlers: OwnHandlers = {
     leave: (place, { endsForAll }) => {
       const mayEnd = place.record.role === 1;
       if (endsForAll && mayEnd) {
@@ -178,13 +218,7 @@ export class MeetingRooms {
       return endsForAll ? refused(FORBIDDEN) : DONE;
     },
 
-    media: (place, { mic, camera }) => {
-      this.#places.change(place, {
-        ...(mic !== undefined && { mic: flag(mic) }),
-        ...(camera !== undefined && { camera: flag(camera) }),
-      });
-      return DONE;
-    },
+    media: (place, request) => (this.#switch(place, request) ? DONE : refused(FORBIDDEN)),
 
     rename: (place, request) => {
       const nickname = text(request.nickname, LONGEST_NAME).trim();

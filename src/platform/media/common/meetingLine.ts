@@ -1,3 +1,4 @@
+import type { HostRequests, MeetingRules, PersonalNotice } from './hosting';
 import type { ConferenceInfo, Flag, UserMediaInfo, WaitingUser } from './meetings';
 
 export interface JoinRequest {
@@ -22,6 +23,7 @@ export interface Joined {
   users: UserMediaInfo[];
   /** For the host. */
   waiting?: WaitingUser[];
+  rules: MeetingRules;
   conferenceInfo: ConferenceInfo;
 }
 
@@ -32,7 +34,7 @@ export interface Outcome {
 }
 
 /** What is asked on the line. `join` comes first. */
-export interface LineRequests {
+export interface LineRequests extends HostRequests {
   join: [request: JoinRequest, answer: Outcome & { result?: Joined }];
   /** The place is given up. */
   leave: [request: { endsForAll: boolean }, answer: Outcome];
@@ -47,9 +49,21 @@ export interface LineRequests {
   here: [request: Record<string, never>, answer: Outcome];
 }
 
+/** Those who left go before those who are new or changed. */
+export interface PeopleNotice {
+  left?: string[];
+  users?: UserMediaInfo[];
+  /** Who left was removed by the host. */
+  areRemoved?: true;
+  /** The host has chosen the new one. */
+  isTransfer?: true;
+}
+
 export type LineNotice =
-  /** Those who left go before those who are new or changed. */
-  | { left?: string[]; users?: UserMediaInfo[] }
+  | PeopleNotice
+  | { rules: MeetingRules }
+  | { endTime: number }
+  | { personal: PersonalNotice }
   /** For the host: all who are waiting now. */
   | { waiting: WaitingUser[] }
   | { from: string; signal: string }

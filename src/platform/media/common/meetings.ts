@@ -202,6 +202,7 @@ export const MEETING_CODE = {
   /** The host isn't there: before the meeting's start it is too early. */
   NO_HOST: 2007,
   TOO_EARLY: 2060,
+  LOCKED: 2008,
   FULL: 2009,
   /** The host has to let this guest in, */
   WAITING_ROOM: 2032,

@@ -1,6 +1,7 @@
 import type { PageLine } from '@/platform/socket/renderer/connection';
 import type { ConferenceInfo, MeetingRequests, UserMediaInfo } from '../../common/meetings';
 import type { Camera, ContentMode, Devices, MediaLogger, Source, Views } from '../types';
+import { hostCalls, switchMedium } from './hosting';
 import { DONE, Meeting, UNREACHED, type Answered, type Studio } from './meeting';
 import type { Happening } from './people';
 import { ask, type HttpPoster } from './requests';
@@ -66,7 +67,7 @@ export function createConference(parts: ConferenceParts): { conference: Conferen
       if (!REPORTS.test(name)) log.info(name);
       const handler = handlers[name] as ((...args: unknown[]) => void) | undefined;
       attempt(() => handler?.(...args));
-      if (name !== 'onUserLeave') continue;
+      if (name !== 'onUserLeave' && name !== 'onUserKickOut') continue;
       for (const { mediaUid, shareMediaUid } of args[0] as UserMediaInfo[]) for (const uid of [mediaUid, shareMediaUid]) hide(uid);
     }
   };
@@ -186,8 +187,10 @@ export function createConference(parts: ConferenceParts): { conference: Conferen
     getUserList: () => meeting?.users ?? [],
     getWaitingRoomUsers: () => meeting?.waitingUsers ?? [],
 
-    mute: ({ enableMic }, callback) => inMeeting((each) => each.turn('microphone', Boolean(enableMic)), callback),
-    muteCamera: ({ enableCamera }, callback) => inMeeting((each) => each.turn('camera', Boolean(enableCamera)), callback),
+    mute: ({ enableMic, ...target }, callback) => inMeeting((each) => switchMedium(each, 'mic', enableMic, target), callback),
+    muteCamera: ({ enableCamera, ...target }, callback) =>
+      inMeeting((each) => switchMedium(each, 'camera', enableCamera, target), callback),
+    ...hostCalls((name, content, callback) => inMeeting((each) => each.request(name, content), callback)),
     changeNickName: (nickname, callback) => inMeeting((each) => each.request('rename', { nickname }), callback),
     inviteParticipants: (participants, callback) =>
       inMeeting((each) => each.request('invite', { userIds: participants.map(({ userId }) => userId) }), callback),
@@ -253,6 +256,20 @@ export function createConference(parts: ConferenceParts): { conference: Conferen
     onUpdateChairman: on('onUpdateChairman'),
     onReleaseChairman: on('onReleaseChairman'),
     onUserOffLine: on('onUserOffLine'),
+    onTransferChairman: on('onTransferChairman'),
+    onUserKickOut: on('onUserKickOut'),
+    onMuteUser: on('onMuteUser'),
+    onOpenUserCamera: on('onOpenUserCamera'),
+    onAllMute: on('onAllMute'),
+    onOpenAllCamera: on('onOpenAllCamera'),
+    onChangeMediaState: on('onChangeMediaState'),
+    onLockConference: on('onLockConference'),
+    onAllShareEnable: on('onAllShareEnable'),
+    onLockScreen: on('onLockScreen'),
+    onExtendConf: on('onExtendConf'),
+    onUserPutDown: on('onUserPutDown'),
+    onInviteShare: on('onInviteShare'),
+    onNotifyAppData: on('onNotifyAppData'),
     onVideoSizeChanged: on('onVideoSizeChanged'),
     onAudioVolumeIndication: on('onAudioVolumeIndication'),
     onLocalAudioStats: on('onLocalAudioStats'),

@@ -2,7 +2,7 @@ import { MEETING_CODE, type EntranceRequests } from '../../common/meetings';
 import type { Happening } from './people';
 import { END_REASON, type ConfResponse } from './types';
 
-const { OK, NO_HOST, TOO_EARLY, WAITING_ROOM, DENIED } = MEETING_CODE;
+const { OK, NO_HOST, TOO_EARLY, WAITING_ROOM, DENIED, LOCKED } = MEETING_CODE;
 
 /** Milliseconds between two questions; more while a new token is fetched. */
 const PAUSE = 1_000;
@@ -54,6 +54,7 @@ export class Entrance {
     // The host is there, and may still let this guest wait.
     if (!this.#isGuest && [OK, WAITING_ROOM].some((each) => each === outcome))
       return ['onChairmanJoin', { result: { conference: { chairmanId, chairmanDeviceId } } }];
-    return isBeforeEntrance(outcome) ? undefined : ['onLeaveConf', END_REASON.NORMAL];
+    // A locked meeting may be unlocked.
+    return isBeforeEntrance(outcome) || outcome === LOCKED ? undefined : ['onLeaveConf', END_REASON.NORMAL];
   }
 }

@@ -1,4 +1,5 @@
 import type { PageLine } from '@/platform/socket/renderer/connection';
+import type { MeetingRules } from '../../common/hosting';
 import type { LineNotice, LineRequests, Outcome } from '../../common/meetingLine';
 import { MEETING_CODE, type ConferenceInfo, type Flag, type UserMediaInfo, type WaitingUser } from '../../common/meetings';
 import { REPLACED } from '../../common/roomLine';
@@ -8,6 +9,7 @@ import type { Camera, Capture, Mesh, MeshOptions, Source } from '../types';
 import { Entrance, isBeforeEntrance, type EntranceAnswer } from './entrance';
 import { People, type Happening } from './people';
 import { speakersOf, statsOf } from './reports';
+import { Rules } from './rules';
 import {
   CONNECTION_STATE,
   DEVICE_FAILED,
@@ -61,6 +63,7 @@ export class Meeting {
   readonly #microphone: Capture;
   readonly #line: RoomLine<LineRequests, LineNotice>;
   readonly #people = new People();
+  readonly #rules = new Rules();
   /** From whom something comes, and from whom nothing does any more. */
   readonly #present = new Set<string>();
   readonly #silent = new Set<string>();
@@ -89,8 +92,12 @@ export class Meeting {
         notice: (notice) => tell(this.#take(notice)),
         lost: () => tell([['onStateChange', CONNECTION_STATE.UNLINKED], ['onNetWorkError']]),
         failed: (attempt) => tell([['onWsReconnecting', attempt]]),
-        resumed: ({ users, waiting }) => {
-          const changes = [...this.#connect(this.#people.replace(users)), ...this.#note(waiting)];
+        resumed: ({ users, waiting, rules, conferenceInfo }) => {
+          const changes = [
+            ...this.#connect(this.#people.replace(users), rules),
+            ...this.#extend(conferenceInfo.endTime),
+            ...this.#note(waiting),
+          ];
           this.#mesh?.resume();
           tell([['onStateChange', CONNECTION_STATE.LINKED], ['onWsReconnected'], ...changes]);
           void this.#followDevices();
@@ -150,18 +157,20 @@ export class Meeting {
       else tell([['onJoinConf', answer ? responseOf(answer) : UNREACHED]]);
       return;
     }
-    const { mediaUid, users, waiting, conferenceInfo } = answer.result;
+    const { mediaUid, users, waiting, rules, conferenceInfo } = answer.result;
     this.#note(waiting);
     this.info = conferenceInfo;
     this.#uid = mediaUid;
+    const changes = this.#people.replace(users);
+    this.#obey(this.#devices);
     this.#open();
-    const found = this.#connect(this.#people.replace(users));
+    const found = this.#connect(changes, rules);
     tell([
       ['onRtcInit'],
       ['onJoinConf', { ...DONE, result: this.#describe() }],
       ['onStateChange', CONNECTION_STATE.LINKED],
       // The others have been there before.
-      ...found.filter(([name]) => name === 'onUpdateChairman' && this.self?.role === 1),
+      ...found.filter(([name]) => name === 'onLockScreen' || (name === 'onUpdateChairman' && this.self?.role === 1)),
     ]);
     await devices;
     await this.#followDevices();
@@ -223,8 +232,16 @@ export class Meeting {
     const devices = this.#devices;
     if (!own || this.#isOver || (own.mic === devices.mic && own.camera === devices.camera)) return [DONE];
     const [response, happenings] = await this.request('media', devices);
-    if (response !== UNREACHED) return [response, happenings];
-    return [DONE, this.#people.change({ users: [{ ...own, ...devices }] })];
+    if (response === UNREACHED) return [DONE, this.#people.change({ users: [{ ...own, ...devices }] })];
+    this.#obey(devices);
+    return [response, happenings];
+  }
+
+  /** What the server was told is on, and doesn't let this person have on, goes off. */
+  #obey({ mic, camera }: Pick<UserMediaInfo, 'mic' | 'camera'>): void {
+    const { self } = this;
+    if (mic && !self?.mic) this.#microphone.turnOff();
+    if (camera && !self?.camera) this.#surroundings.studio.camera.turnOff();
   }
 
   #open(): void {
@@ -277,10 +294,23 @@ export class Meeting {
       return [];
     }
     if ('waiting' in notice) return this.#note(notice.waiting);
-    if (!('ended' in notice)) return this.#connect(this.#people.change(notice));
-    this.#end();
-    this.#line.end();
-    return [['onLeaveConf', notice.ended]];
+    if ('rules' in notice) return this.#rules.follow(this.#people, this.#uid, notice.rules);
+    if ('endTime' in notice) return this.#extend(notice.endTime);
+    if ('personal' in notice) return [notice.personal];
+    const happenings: Happening[] =
+      'ended' in notice ? [['onLeaveConf', notice.ended]] : this.#connect(this.#people.change(notice));
+    // The host may have removed this device.
+    if ('ended' in notice || !this.self) {
+      this.#end();
+      this.#line.end();
+    }
+    return happenings;
+  }
+
+  #extend(endTime: number): Happening[] {
+    if (this.info!.endTime === endTime) return [];
+    this.info = { ...this.info!, endTime };
+    return [['onExtendConf', { conference: this.info }]];
   }
 
   /** Who is waiting now. */
@@ -292,9 +322,9 @@ export class Meeting {
   }
 
   /** The mesh follows the list. */
-  #connect(happenings: Happening[]): Happening[] {
+  #connect(happenings: Happening[], rules?: MeetingRules): Happening[] {
     for (const [name, users] of happenings) {
-      if (name === 'onUserLeave') {
+      if (name === 'onUserLeave' || name === 'onUserKickOut') {
         for (const { mediaUid } of users) {
           this.#mesh?.remove(mediaUid);
           this.#present.delete(mediaUid);
@@ -305,7 +335,7 @@ export class Meeting {
           if (uid !== this.#uid) this.#mesh?.add({ uid, shareUid });
       }
     }
-    return happenings;
+    return [...happenings, ...this.#rules.follow(this.#people, this.#uid, rules)];
   }
 
   #describe(): JoinResult {
@@ -313,13 +343,10 @@ export class Meeting {
     return {
       conferenceId: this.info!.conferenceId,
       mediaDataEncrypt: 1,
-      allShare: 1,
       mediaProvider: 1,
       chairmanId: host?.userId ?? '',
       chairmanDeviceId: host?.deviceId ?? '',
-      enableMic: 1,
-      enableCamera: 1,
-      lock: 0,
+      ...this.#rules.state,
     };
   }
 

@@ -1,3 +1,4 @@
+import type { PeopleNotice } from '../../common/meetingLine';
 import type { UserMediaInfo } from '../../common/meetings';
 import type { ConferenceEvents } from './types';
 
@@ -31,7 +32,7 @@ export class People {
     return this.change({ left: [...this.#users.keys()].filter((uid) => !uids.has(uid)), users });
   }
 
-  change({ left = [], users = [] }: { left?: string[]; users?: UserMediaInfo[] }): Happening[] {
+  change({ left = [], users = [], areRemoved, isTransfer }: PeopleNotice): Happening[] {
     const host = this.all.find(isHost);
     const gone = left.flatMap((uid) => this.#users.get(uid) ?? []);
     for (const uid of left) this.#users.delete(uid);
@@ -47,18 +48,18 @@ export class People {
     }
 
     const happenings: Happening[] = [];
-    if (gone.length) happenings.push(['onUserLeave', copy(gone)]);
+    if (gone.length) happenings.push([areRemoved ? 'onUserKickOut' : 'onUserLeave', copy(gone)]);
     if (joined.length) happenings.push(['onUserJoin', copy(joined)]);
     if (renamed.length) happenings.push(['onUserNameChange', copy(renamed)]);
     if (updated.length) happenings.push(['onUserUpdate', copy(updated)]);
-    return [...happenings, ...this.#hostAfter(host)];
+    return [...happenings, ...this.#hostAfter(host, isTransfer ? 'onTransferChairman' : 'onUpdateChairman')];
   }
 
-  #hostAfter(before?: UserMediaInfo): Happening[] {
+  #hostAfter(before: UserMediaInfo | undefined, event: 'onTransferChairman' | 'onUpdateChairman'): Happening[] {
     const now = [...this.#users.values()].find(isHost);
     if (now?.mediaUid === before?.mediaUid) return [];
     if (!now) return [['onReleaseChairman', { userCombinedId: before!.userCombinedId }]];
     const { userId: chairmanId, deviceId: chairmanDeviceId, userCombinedId } = now;
-    return [['onUpdateChairman', { chairmanId, chairmanDeviceId, userCombinedId }]];
+    return [[event, { chairmanId, chairmanDeviceId, userCombinedId }]];
   }
 }

@@ -1,6 +1,7 @@
 import type { Dispose } from '@/platform/runtime/common/channel';
 import type { ConferenceInfo, Flag, MeetingRequests, UserMediaInfo, WaitingUser } from '../../common/meetings';
 import type { VideoProfile } from '../types';
+import type { HostCalls, HostEvents } from './hosting';
 
 /** How a request has ended. Each ends once. */
 export interface ConfResponse<Result = unknown> {
@@ -128,7 +129,7 @@ export interface RemoteVideoStats {
  * What a meeting tells. The records are copies, and while a handler runs the lists show the new state already. What has
  * changed while the line was lost comes after `onWsReconnected`.
  */
-export interface ConferenceEvents {
+export interface ConferenceEvents extends HostEvents {
   /** Pictures and sound can come now; before `onJoinConf`. */
   onRtcInit: [];
   /** The outcome of `join`. */
@@ -206,6 +207,14 @@ export interface VideoDevice {
   devicename: string;
 }
 
+export interface MediumTarget {
+  /** "self", "all" or an id. All but "self" are for the host. */
+  targetUserId: string;
+  targetUserDeviceId?: string;
+  /** With "all": people may switch it on again. */
+  allowed?: boolean | Flag;
+}
+
 export interface RenderOptions {
   /** "local", or a `mediaUid`; with `isShare` a `shareMediaUid`. */
   uid: string | number;
@@ -219,7 +228,7 @@ export interface RenderOptions {
  * Meetings in this window: one object. Numbers that calls answer at once are 0 for success. A callback is called after the
  * call has returned, and before the events that the request causes.
  */
-export interface Conference extends Registrations, Requests {
+export interface Conference extends Registrations, Requests, HostCalls {
   /** Again with every new user. */
   initSdk(info: ConfSdkInitInfo): void;
   updateServiceToken(accessToken: string): void;
@@ -240,9 +249,9 @@ export interface Conference extends Registrations, Requests {
   /** For the host; empty for all others. */
   getWaitingRoomUsers(): WaitingUser[];
 
-  mute(request: { targetUserId: 'self'; enableMic: boolean | Flag }, callback: Callback): void;
-  /** Fails with `DEVICE_FAILED` when no camera gives a picture; likewise `mute`. */
-  muteCamera(request: { targetUserId: 'self'; enableCamera: boolean | Flag }, callback: Callback): void;
+  mute(request: MediumTarget & { enableMic: boolean | Flag }, callback: Callback): void;
+  /** For "self" it fails with `DEVICE_FAILED` when no camera gives a picture; likewise `mute`. */
+  muteCamera(request: MediumTarget & { enableCamera: boolean | Flag }, callback: Callback): void;
   changeNickName(nickname: string, callback: Callback): void;
   /** "1" lets them in, "0" refuses them for good. */
   agreeWaitingUsers(users: Pick<WaitingUser, 'userId'>[], decision: '0' | '1', callback: Callback): void;

@@ -1,0 +1,142 @@
+import type { HostRequests, Medium, Participant, PersonalNotice } from '@/platform/media/common/hosting';
+import type { Outcome } from '@/platform/media/common/meetingLine';
+import { MEETING_CODE, type Flag } from '@/platform/media/common/meetings';
+import { flag, list, number, text, WrongRequest } from '../checks';
+import type { ConferenceOptions } from './control';
+import type { Meetings } from './meetings';
+import type { Place, Places } from './places';
+import type { Rules } from './rules';
+
+const { OK, FORBIDDEN, PLACE_LOST, WRONG_CODE, FULL } = MEETING_CODE;
+const LONGEST_DATA = 4_000;
+const MOST_MINUTES = 24 * 60;
+
+interface Surroundings {
+  meetings: Meetings;
+  places: Places;
+  rules: Rules;
+  options: ConferenceOptions;
+  /** There is another host than before. */
+  hostChanged(conferenceId: string): void;
+}
+
+type Handler<Name extends keyof HostRequests> = (place: Place, request: Partial<HostRequests[Name][0]>) => Outcome;
+type Handlers = { [Name in keyof HostRequests]: Handler<Name> };
+
+const refused = (code: number): Outcome => ({ code });
+const DONE: Outcome = { code: OK };
+
+const wanted = (medium: Medium, enable: Flag): PersonalNotice =>
+  medium === 'mic' ? ['onMuteUser', { enableMic: enable }] : ['onOpenUserCamera', { enableCamera: enable }];
+
+/** Whether one more may be heard and seen. */
+export const hasRoomToSpeak = (others: Place[], { speakers }: ConferenceOptions): boolean =>
+  others.filter(({ record }) => record.mediaState === 1).length < speakers;
+
+/** What hosts do in their meetings, and what people ask of them. */
+export function hostHandlers({ meetings, places, rules, options, hostChanged }: Surroundings): Handlers {
+  const isHost = ({ record }: Place) => record.role === 1;
+  const find = ({ conferenceId }: Place, { userId, deviceId }: Partial<Participant>) =>
+    places.ofDevice(conferenceId, text(userId), text(deviceId));
+
+  const forHost =
+    <Request>(handler: (place: Place, request: Partial<Request>) => Outcome | void) =>
+    (place: Place, request: Partial<Request>): Outcome =>
+      isHost(place) ? (handler(place, request) ?? DONE) : refused(FORBIDDEN);
+
+  /** Does something with the device that the host has named. */
+  const forHostWith = <Request extends Participant>(
+    handler: (target: Place, request: Partial<Request>, place: Place) => Outcome | void,
+  ) =>
+    forHost<Request>((place, request) => {
+      const target = find(place, request);
+      return target ? handler(target, request, place) : refused(PLACE_LOST);
+    });
+
+  return {
+    switchMedium: forHost((place, request) => {
+      const { conferenceId } = place;
+      const medium = request.medium === 'camera' ? 'camera' : 'mic';
+      const enable = flag(request.enable);
+      if (request.userId === undefined) {
+        for (const { invited } of places.in(conferenceId)) invited.delete(medium);
+        rules.say(conferenceId, medium, enable, flag(request.allowed));
+        return;
+      }
+      const target = find(place, request);
+      if (!target) return refused(PLACE_LOST);
+      if (enable) target.invited.add(medium);
+      else target.invited.delete(medium);
+      target.line?.notify({ personal: wanted(medium, enable) });
+    }),
+
+    setUserMediaState: forHostWith((target, { mediaState }) => {
+      const others = places.in(target.conferenceId).filter((each) => each !== target);
+      if (flag(mediaState) && !hasRoomToSpeak(others, options)) return refused(FULL);
+      places.change(target, { mediaState: flag(mediaState) });
+    }),
+
+    transferChairman: forHostWith((target, _request, place) => {
+      if (target === place) return;
+      const { mediaState } = target.record;
+      places.changeAll(
+        [
+          [place, { role: 0, ...(!mediaState && { mediaState: 0 }) }],
+          [target, { role: 1, mediaState: 1, raiseHands: 0 }],
+        ],
+        true,
+      );
+      hostChanged(place.conferenceId);
+    }),
+
+    kickOutUser: forHost((place, { userId, deviceId }) => {
+      const wantedUser = text(userId);
+      const isMeant = ({ record }: Place) => record.userId === wantedUser && (deviceId === undefined || record.deviceId === deviceId);
+      const targets = places.in(place.conferenceId).filter((each) => each !== place && isMeant(each));
+      if (!targets.length) return refused(PLACE_LOST);
+      places.expel(place.conferenceId, targets);
+    }),
+
+    lockConference: forHost(({ conferenceId }, { lock }) => rules.change(conferenceId, { lock: flag(lock) })),
+    enableAllShare: forHost(({ conferenceId }, { allShare }) => rules.change(conferenceId, { allShare: flag(allShare) })),
+    lockScreen: forHostWith(({ conferenceId, uid }, { lock }) => rules.change(conferenceId, { broadcast: flag(lock) ? uid : '' })),
+
+    extendConference: forHost(({ conferenceId }, request) => {
+      const minutes = number(request.minutes);
+      if (minutes < 1 || minutes > MOST_MINUTES) throw new WrongRequest('The duration is impossible');
+      places.tell(conferenceId, { endTime: meetings.extend(conferenceId, minutes) });
+    }),
+
+    inviteUserShare: forHostWith(({ line, record: { userId, deviceId } }) =>
+      line?.notify({ personal: ['onInviteShare', { userId, deviceId }] }),
+    ),
+    stopUserShare: forHostWith((target) => places.change(target, { shareState: 0 })),
+
+    putDownUserHand: forHostWith((target) => {
+      const { userId, deviceId } = target.record;
+      places.change(target, { raiseHands: 0 });
+      target.line?.notify({ personal: ['onUserPutDown', { users: [{ userId, deviceId }] }] });
+    }),
+
+    applyChairman(place, { code }) {
+      if (places.in(place.conferenceId).some(isHost)) return refused(FORBIDDEN);
+      if (text(code) !== meetings.get(place.conferenceId)!.chairmanCode) return refused(WRONG_CODE);
+      places.change(place, { role: 1, mediaState: 1, raiseHands: 0 });
+      hostChanged(place.conferenceId);
+      return DONE;
+    },
+
+    raiseHand(place, { raiseHands }) {
+      places.change(place, { raiseHands: flag(raiseHands) });
+      return DONE;
+    },
+
+    notifyAppData(place, request) {
+      const data = text(request.data, LONGEST_DATA);
+      const { userId, deviceId } = place.record;
+      for (const target of list(request.targets))
+        find(place, Object(target))?.line?.notify({ personal: ['onNotifyAppData', { userId, deviceId, data }] });
+      return DONE;
+    },
+  };
+}

@@ -1,0 +1,59 @@
+import type { MeetingRules } from '../../common/hosting';
+import type { UserMediaInfo } from '../../common/meetings';
+import type { Happening, People } from './people';
+
+/** How the host keeps the meeting, as this device has last heard. Each change answers what there is to tell of it. */
+export class Rules {
+  #rules?: MeetingRules;
+  /** Whom everybody is to see large. */
+  #shown?: UserMediaInfo;
+  #mediaState?: number;
+
+  /** As the meeting is joined. */
+  get state() {
+    const { lock, allShare, mic, camera } = this.#rules!;
+    return {
+      lock,
+      allShare,
+      enableMic: mic.enable || mic.allowed,
+      enableCamera: camera.enable || camera.allowed,
+    };
+  }
+
+  /** Comes after each change of the people, too: the right to speak is in their records, and who has left isn't shown any more. */
+  follow(people: People, own: string, rules = this.#rules!): Happening[] {
+    const earlier = this.#rules;
+    this.#rules = rules;
+    return [
+      ...(earlier ? changesOf(earlier, rules) : []),
+      ...this.#followRight(people.get(own)),
+      ...this.#followShown(people.get(rules.broadcast)),
+    ];
+  }
+
+  #followRight(self?: UserMediaInfo): Happening[] {
+    const earlier = this.#mediaState;
+    this.#mediaState = self?.mediaState;
+    if (!self || earlier === undefined || earlier === self.mediaState) return [];
+    const { userId: targetUserId, deviceId: targetUserDeviceId, mediaState } = self;
+    return [['onChangeMediaState', { targetUserId, targetUserDeviceId, mediaState }]];
+  }
+
+  #followShown(shown?: UserMediaInfo): Happening[] {
+    const earlier = this.#shown;
+    this.#shown = shown;
+    if (shown?.mediaUid === earlier?.mediaUid) return [];
+    const { userId, deviceId, userCombinedId } = (shown ?? earlier)!;
+    return [['onLockScreen', { lock: shown ? 1 : 0, userId, deviceId, userCombinedId }]];
+  }
+}
+
+function changesOf(earlier: MeetingRules, { lock, allShare, mic, camera }: MeetingRules): Happening[] {
+  const happenings: Happening[] = [];
+  if (lock !== earlier.lock) happenings.push(['onLockConference', lock]);
+  if (allShare !== earlier.allShare) happenings.push(['onAllShareEnable', allShare]);
+  if (mic.count !== earlier.mic.count) happenings.push(['onAllMute', { enableMic: mic.enable, allowed: mic.allowed }]);
+  if (camera.count !== earlier.camera.count)
+    happenings.push(['onOpenAllCamera', { enableCamera: camera.enable, allowed: camera.allowed }]);
+  return happenings;
+}
