@@ -5,7 +5,17 @@ import type { MembersChange } from '../record';
 import type { MessageServer } from './server';
 
 /** `op` of a member notice. */
-const MEMBER_OP: Partial<Record<MembersChange['kind'], string>> = { created: '0', removed: '2', added: '3', left: '6' };
+const MEMBER_OP: Partial<Record<MembersChange['kind'], string>> = {
+  created: '0',
+  removed: '2',
+  added: '3',
+  scanned: '5',
+  left: '6',
+  found: '13',
+  approved: '14',
+};
+/** `joinMode` of somebody who has searched for the group's class. */
+const BY_SEARCH = '2';
 /** `op` of a group notice. */
 const GROUP_OP = { dismissed: 1, changed: 2, newManager: 3 };
 
@@ -42,6 +52,7 @@ export function announceChanges({ record }: ServiceContext, server: MessageServe
   changes.on('friendListChanged', ({ userId }) => server.push(userId, { FriendListChangeNotify: {} }));
   changes.on('friendRequestsChanged', ({ userId }) => server.push(userId, { FriendInvatationNotify: {} }));
   changes.on('groupListChanged', ({ userId }) => server.push(userId, { GroupListChangeNotify: {} }));
+  changes.on('groupRequested', ({ userId }) => server.push(userId, { GroupInvatationNotify: {} }));
   changes.on('blockListChanged', ({ userId, otherId, blocked }) =>
     server.push(userId, { BlackListNotify: { sUID: Number(userId), rUID: Number(otherId), type: blocked ? 0 : 1 } }),
   );
@@ -61,10 +72,12 @@ export function announceChanges({ record }: ServiceContext, server: MessageServe
     if (changed.includes('needsApproval')) tell(GROUP_OP.changed, { invite: group.needsApproval ? '1' : '0' });
     if (changed.includes('managerId')) {
       tell(GROUP_OP.newManager, { managerId: group.managerId, managerName: nicknameOf(group.managerId) });
+      // The others' requests wait for the new one now.
+      server.push(group.managerId, { GroupInvatationNotify: {} });
     }
   });
 
-  changes.on('membersChanged', ({ groupId, kind, operatorId, userIds }) => {
+  changes.on('membersChanged', ({ groupId, kind, operatorId, userIds, inviterId }) => {
     const memberIds = groups.memberIds(groupId);
     const readerIds = [...memberIds, ...userIds];
     for (const id of memberIds) server.push(id, { GroupMemListChangeNotify: { grpID: Number(groupId) } });
@@ -73,7 +86,7 @@ export function announceChanges({ record }: ServiceContext, server: MessageServe
       tellGroup(groupId, readerIds, groupNotice(groupId, operatorId, GROUP_OP.dismissed));
       return;
     }
-    const concerned = kind === 'left' ? userIds : userIds.filter((id) => id !== operatorId);
+    const concerned = kind === 'created' ? userIds.filter((id) => id !== operatorId) : userIds;
     if (!concerned.length) return;
     tellGroup(groupId, readerIds, {
       msgType: 'notify-groupmember',
@@ -81,10 +94,10 @@ export function announceChanges({ record }: ServiceContext, server: MessageServe
         groupId,
         op,
         type: String(groups.get(groupId)?.tags ?? 0),
-        joinMode: '',
+        joinMode: kind === 'found' ? BY_SEARCH : '',
         operatorId,
         operatorName: nicknameOf(operatorId),
-        userList: concerned.map((nickId) => ({ nickId, nickName: nicknameOf(nickId), data: '' })),
+        userList: concerned.map((nickId) => ({ nickId, nickName: nicknameOf(nickId), data: inviterId ? `{'inviter':${inviterId}}` : '' })),
       },
     });
   });

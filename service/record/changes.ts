@@ -5,9 +5,12 @@ import type { GroupChange } from './groups';
 /** What happened to a group's members. `operatorId` did it, `userIds` it was done to. */
 export interface MembersChange {
   groupId: string;
-  kind: 'created' | 'added' | 'removed' | 'left' | 'dismissed';
+  /** Somebody who comes in was brought by a member ("added"), also with the manager's consent ("approved"), or came alone. */
+  kind: 'created' | 'added' | 'approved' | 'scanned' | 'found' | 'removed' | 'left' | 'dismissed';
   operatorId: string;
   userIds: string[];
+  /** Who brought somebody whom the manager has approved. */
+  inviterId?: string;
 }
 
 /** The changes that other servers pass on to the clients. A list's owner is the user whose client keeps a copy. */
@@ -16,6 +19,8 @@ export interface RecordEvents {
   /** Requests to become friends, sent or received. */
   friendRequestsChanged: [{ userId: string }];
   groupListChanged: [{ userId: string }];
+  /** Somebody waits for the user's yes: to come into a group, or to let others in. */
+  groupRequested: [{ userId: string }];
   blockListChanged: [{ userId: string; otherId: string; blocked: boolean }];
   /** The ready-made people have got their country. */
   settled: [{ country: string }];

@@ -76,7 +76,6 @@ CREATE TABLE IF NOT EXISTS team (
   tags INTEGER NOT NULL,
   image_url TEXT NOT NULL,
   attributes TEXT NOT NULL,
-  flags TEXT NOT NULL DEFAULT '0',
   needs_approval INTEGER NOT NULL DEFAULT 0,
   country TEXT NOT NULL,
   created INTEGER NOT NULL,
@@ -100,6 +99,18 @@ CREATE INDEX IF NOT EXISTS member_list_version ON member (user_id, list_version)
 CREATE INDEX IF NOT EXISTS member_member_version ON member (group_id, member_version);
 
 CREATE TABLE IF NOT EXISTS open_team (group_id TEXT PRIMARY KEY REFERENCES team) WITHOUT ROWID;
+
+CREATE TABLE IF NOT EXISTS group_request (
+  entry INTEGER PRIMARY KEY,
+  group_id TEXT NOT NULL REFERENCES team,
+  initiator_id TEXT NOT NULL REFERENCES account,
+  user_id TEXT NOT NULL REFERENCES account,
+  way INTEGER,
+  is_invitation INTEGER NOT NULL,
+  note TEXT NOT NULL,
+  time INTEGER NOT NULL,
+  UNIQUE (group_id, initiator_id, user_id)
+);
 `;
 
 /** Writes the fields that `change` has to one row and names them. Only fields of `columns` are ever written. */

@@ -1,6 +1,6 @@
 import type { Database } from 'better-sqlite3-multiple-ciphers';
 import { toAccount, type Account, type AccountRow } from './accounts';
-import type { Changes } from './changes';
+import type { Changes, MembersChange } from './changes';
 import { updateRow } from './database';
 import { PAGE_SIZE, type Page, type PageRequest } from './page';
 import { siteOf, type SiteId } from './sites';
@@ -15,7 +15,7 @@ export interface Group {
   imageUrl: string;
   /** JSON text that the team pages keep with the group. */
   attributes: string;
-  /** What the group allows its members; "0" allows everything. */
+  /** Says on which sites the group has members. */
   flags: string;
   needsApproval: boolean;
   country: string;
@@ -58,7 +58,7 @@ export interface NewGroup {
 }
 
 export type GroupChange = Partial<
-  Pick<Group, 'name' | 'managerId' | 'imageUrl' | 'attributes' | 'flags' | 'needsApproval'>
+  Pick<Group, 'name' | 'managerId' | 'imageUrl' | 'attributes' | 'needsApproval'>
 >;
 
 export type OwnSettings = Partial<Pick<OwnGroup, 'setFlags' | 'stickFlag'>>;
@@ -70,7 +70,6 @@ interface GroupRow {
   tags: number;
   image_url: string;
   attributes: string;
-  flags: string;
   needs_approval: number;
   country: string;
   created: number;
@@ -90,9 +89,11 @@ const COLUMNS: Record<keyof GroupChange, string> = {
   managerId: 'manager_id',
   imageUrl: 'image_url',
   attributes: 'attributes',
-  flags: 'flags',
   needsApproval: 'needs_approval',
 };
+
+/** In the order in which a group's flags name them, from the third on. */
+const FLAGGED_SITES: readonly SiteId[] = [1, 7, 5, 8];
 
 /** `tags` of a team or class. */
 export const TEAM_TAGS = 5;
@@ -236,13 +237,13 @@ export class Groups {
   }
 
   /** Those who were in the group already are left out. */
-  add(groupId: string, operatorId: string, userIds: string[]): void {
+  add(groupId: string, operatorId: string, userIds: string[], how: Pick<MembersChange, 'kind' | 'inviterId'> = { kind: 'added' }): void {
     const present = new Set(this.memberIds(groupId));
     const added = [...new Set(userIds)].filter((id) => !present.has(id));
     if (!added.length) return;
     this.#changes.run(() => {
       this.#enter(groupId, added);
-      this.#changes.announce('membersChanged', { groupId, kind: 'added', operatorId, userIds: added });
+      this.#changes.announce('membersChanged', { groupId, operatorId, userIds: added, ...how });
     });
   }
 
@@ -339,13 +340,15 @@ export class Groups {
   }
 
   #toGroup(row: GroupRow): Group {
-    const { crossSite, memberVersion } = this.#database
-      .prepare<[string, string], { crossSite: number; memberVersion: number }>(
-        `SELECT COALESCE(MAX(gone = 0 AND site(country) <> site(?)), 0) AS crossSite,
+    const { sites, memberVersion } = this.#database
+      .prepare<[string], { sites: string | null; memberVersion: number }>(
+        `SELECT GROUP_CONCAT(DISTINCT IIF(gone, NULL, site(country))) AS sites,
            COALESCE(MAX(member_version), 0) AS memberVersion
          FROM member JOIN account ON account.id = user_id WHERE group_id = ?`,
       )
-      .get(row.country, row.id)!;
+      .get(row.id)!;
+    const site = siteOf(row.country);
+    const has = (each: SiteId) => Boolean(sites?.includes(String(each)));
     return {
       id: row.id,
       name: row.name,
@@ -353,13 +356,13 @@ export class Groups {
       tags: row.tags,
       imageUrl: row.image_url,
       attributes: row.attributes,
-      flags: row.flags,
+      flags: `00${FLAGGED_SITES.map((each) => Number(has(each))).join('')}0000000`,
       needsApproval: row.needs_approval === 1,
       country: row.country,
-      site: siteOf(row.country),
+      site,
       created: row.created,
       dismissed: row.dismissed === 1,
-      crossSite: crossSite === 1,
+      crossSite: FLAGGED_SITES.some((each) => each !== site && has(each)),
       memberVersion,
     };
   }

@@ -5,6 +5,7 @@ import { Agreements } from './agreements';
 import { Changes } from './changes';
 import { openDatabase } from './database';
 import { Friends } from './friends';
+import { GroupRequests } from './groupRequests';
 import { Groups } from './groups';
 import { Sessions } from './sessions';
 
@@ -12,6 +13,7 @@ export type { Account } from './accounts';
 export type { AgreementKey, Signature } from './agreements';
 export type { MembersChange, RecordEvents } from './changes';
 export type { Friend } from './friends';
+export type { GroupRequest } from './groupRequests';
 export type { Group, Member, OwnGroup } from './groups';
 export type { Page, PageRequest } from './page';
 export { siteOf, type SiteId } from './sites';
@@ -40,6 +42,7 @@ export class SharedRecord {
   readonly agreements: Agreements;
   readonly friends: Friends;
   readonly groups: Groups;
+  readonly groupRequests: GroupRequests;
 
   private constructor(database: Database) {
     this.database = database;
@@ -49,6 +52,7 @@ export class SharedRecord {
     this.agreements = new Agreements(database);
     this.friends = new Friends(database, this.changes);
     this.groups = new Groups(database, this.changes);
+    this.groupRequests = new GroupRequests(database, this.changes, this.accounts, this.groups);
   }
 
   /** Kept in `folder`, or in memory without one. */

@@ -1,11 +1,21 @@
 import { hasRefusedWords } from '../clientApi/nickname';
-import type { Group, Member } from '../record';
+import { siteOf, type Group, type GroupRequest, type Member } from '../record';
+import { WAY } from '../record/groupRequests';
+import { TEAM_TAGS } from '../record/groups';
+import { PAGE_SIZE } from '../record/page';
 import { Refusal } from '../refusal';
 import { toId, wrongRequest, type Call, type Operation } from './call';
 import { RESULT } from './codes';
 import { publicInfo } from './users';
 
 const FIRST_MEMBERS = 4;
+
+/** `result` of an invitation and of a wish to join: in the group, or once somebody has agreed. */
+const JOIN = { done: 0, waits: 1 };
+/** The same of a manager's yes. */
+const APPROVAL = { done: 0, expired: 1 };
+/** `action` of a notice. */
+const ACTION = { invitation: 19, byCode: 20, application: 23 };
 
 const groupInfo = (group: Group) => ({
   grpID: Number(group.id),
@@ -36,6 +46,34 @@ function memberInfo(call: Call, group: Group, { account, nickname, joined, gone 
     userNickname: account.nickname,
     joinTime: new Date(joined).toISOString(),
     role: Number(account.id === group.managerId),
+  };
+}
+
+/** A request as its receiver hears of it. */
+function notice(call: Call, { groupId, initiatorId, userId, way, isInvitation, note, time }: GroupRequest) {
+  const { accounts, groups } = call.context.record;
+  const initiator = publicInfo(call, accounts.get(initiatorId)!);
+  const isOther = !isInvitation && way !== WAY.class && way !== WAY.search;
+  const changed = isOther && publicInfo(call, accounts.get(userId)!);
+  return {
+    grpID: Number(groupId),
+    grpName: groups.get(groupId)!.name,
+    action: isInvitation ? ACTION.invitation : way === WAY.code ? ACTION.byCode : ACTION.application,
+    operTime: new Date(time).toISOString(),
+    addType: way ?? undefined,
+    inviteNote: note,
+    initiatorUID: initiator.userID,
+    userNickName: initiator.nickName,
+    userImageURL: initiator.imageURL,
+    initiatorSiteID: initiator.siteID,
+    initiatorRCY: initiator.rCY,
+    ...(changed && {
+      chgUserID: changed.userID,
+      chgUserNickName: changed.nickName,
+      chgUserImageUrl: changed.imageURL,
+      chgUserSiteID: changed.siteID,
+      chgUserRCY: changed.rCY,
+    }),
   };
 }
 
@@ -92,48 +130,84 @@ export const groupOperations: Record<string, Operation> = {
   createGroup(call) {
     call.checkPhone();
     const name = groupName(call);
-    const { userIds: memberIds, failUserList } = invitees(call, call.ids('userList'));
-    const group = call.context.record.groups.create({
+    const { userIds, failUserList } = invitees(call, call.ids('userList'));
+    const { groupRequests, groups } = call.context.record;
+    const freeMembers = groupRequests.freeSize - 1;
+    const group = groups.create({
       name,
       managerId: call.account.id,
-      memberIds,
+      memberIds: userIds.slice(0, freeMembers),
       tags: call.number('grpTags'),
       imageUrl: call.text('grpImgUrl'),
     });
+    groupRequests.invite(group, call.account.id, userIds.slice(freeMembers));
     const { grpID, createTime } = groupInfo(group);
     return { result: 0, grpID, createTime, failUserList, failUserCauses: [] };
   },
 
   inviteToJoinGrp(call) {
     call.checkPhone();
-    const { groups } = call.context.record;
+    const { groupRequests, groups } = call.context.record;
     const group = call.group();
     const ids = [...call.ids('userList'), ...call.records('crossSiteUserList').map(({ userID }) => toId(userID))];
     const newIds = ids.filter((id) => !groups.hasMember(group.id, id));
     if (ids.length && !newIds.length) throw new Refusal(RESULT.alreadyMember, 'All are members already');
-    // Where the manager has to agree, only the manager can bring people in.
-    const isFree = !group.needsApproval || group.managerId === call.account.id;
-    if (!isFree) return { result: 0, failUserList: [...new Set(newIds)].map(Number) };
     const { userIds, failUserList } = invitees(call, newIds);
-    groups.add(group.id, call.account.id, userIds);
-    return { result: 0, failUserList };
+    const areIn = groupRequests.invite(group, call.account.id, userIds, call.text('inviteNote', 50));
+    return { result: areIn ? JOIN.done : JOIN.waits, failUserList };
   },
 
-  /** Friends are brought in at once, so that nobody has an invitation or a request to answer. */
-  agreeToJoinGrp(call) {
+  /** Chat groups are joined by their code or a link, which phones show and read. */
+  applyForJoinGrp(call) {
+    const { groupRequests, groups } = call.context.record;
     const group = call.existingGroup();
-    const isMember = call.context.record.groups.hasMember(group.id, call.account.id);
-    throw new Refusal(
-      isMember ? RESULT.alreadyMember : RESULT.notAllowed,
-      isMember ? 'A member already' : 'No invitation',
-    );
+    if (group.tags !== TEAM_TAGS || call.number('addType') !== WAY.search)
+      throw new Refusal(RESULT.notAllowed, 'Nobody finds this group by searching');
+    const isIn = groups.hasMember(group.id, call.account.id) || groupRequests.apply(group, call.account.id, WAY.search);
+    return { result: isIn ? JOIN.done : JOIN.waits };
   },
+
+  agreeToJoinGrp(call) {
+    const { id: userId } = call.account;
+    const { groupRequests, groups } = call.context.record;
+    const group = call.existingGroup();
+    if (groups.hasMember(group.id, userId)) throw new Refusal(RESULT.alreadyMember, 'A member already');
+    const invitation = groupRequests.list(userId).find((each) => each.groupId === group.id && each.isInvitation);
+    if (!invitation || !groupRequests.accept(userId, invitation))
+      throw new Refusal(RESULT.notAllowed, 'No invitation, or an old one');
+    return {};
+  },
+
   approveGrpApply(call) {
-    call.ownGroup();
-    return { result: 1 };
+    const { groupRequests, groups } = call.context.record;
+    const { id: groupId } = call.ownGroup();
+    const initiatorId = call.id('applyUserID');
+    const userId = call.text('chgUserID') ? call.id('chgUserID') : initiatorId;
+    const isIn = groups.hasMember(groupId, userId) || groupRequests.accept(call.account.id, { groupId, initiatorId, userId });
+    return { result: isIn ? APPROVAL.done : APPROVAL.expired };
   },
-  getGrpNotifyList: () => ({ hasMore: 0, groupNotifyList: [] }),
-  delGrpNotifyList: () => ({}),
+
+  getGrpNotifyList(call) {
+    const { accounts, groupRequests } = call.context.record;
+    const country = call.text('rCY');
+    // Each site's server knows of its own people.
+    const isNear = ({ initiatorId }: GroupRequest) => !country || accounts.get(initiatorId)!.site === siteOf(country);
+    const waiting = groupRequests.list(call.account.id).filter(isNear);
+    return {
+      hasMore: Number(waiting.length > PAGE_SIZE),
+      groupNotifyList: waiting.slice(0, PAGE_SIZE).map((request) => notice(call, request)),
+    };
+  },
+
+  delGrpNotifyList(call) {
+    const { id: receiverId } = call.account;
+    for (const { action, grpID, initiatorUID, chgUserID } of call.records('delGroupNotifyList')) {
+      const initiatorId = toId(initiatorUID);
+      const userId = Number(action) === ACTION.invitation ? receiverId : toId(chgUserID || initiatorId);
+      call.context.record.groupRequests.remove(receiverId, { groupId: toId(grpID), initiatorId, userId });
+    }
+    return {};
+  },
 
   updateGroupInfo(call) {
     const { groups } = call.context.record;

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import fastify from 'fastify';
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import type { MemberNotice } from '@/platform/im/common/types';
 import { IM } from '@/platform/im/renderer';
 import { Person } from '../../test/support/imPerson';
 import { snsClient } from '../../test/support/snsClient';
@@ -243,6 +244,92 @@ describe('with the whole service', () => {
     expect(chats.mei.texts).toEqual([`-${id}`]);
     expect((await mei.post('IGroup/GetUserGrpList', { oldVersion: '' })).reply).toMatchObject({
       userGroupList: expect.arrayContaining([expect.objectContaining({ grpID: Number(grpID), state: 1 })]),
+    });
+  });
+
+  describe('somebody who is to join a group', () => {
+    let grpID: string;
+    let chat: Person;
+    beforeEach(async () => {
+      chat = open('omar');
+      const { reply } = await lena.post('IGroup/createGroup', { grpName: 'Choir', userList: [signedIn.omar.userId] });
+      grpID = String(reply.grpID);
+      await soon(() => expect(chat.received).toHaveLength(1));
+    });
+
+    const id = (name: keyof typeof signedIn) => Number(signedIn[name].userId);
+    const waiting = async (sns: Sns, body = {}) =>
+      (await sns.post('IGroup/getGrpNotifyList', body)).reply.groupNotifyList as Record<string, unknown>[];
+    const needApproval = () => lena.post('IGroup/updateGroupInfo', { grpID, invitationNeedApproval: 1 });
+    const bring = async (sns: Sns, inviteNote = '') =>
+      (await sns.post('IGroup/inviteToJoinGrp', { grpID, userList: [id('mei')], inviteNote })).reply;
+    const approve = (applyUserID: number, chgUserID: number | '') =>
+      lena.post('IGroup/approveGrpApply', { grpID, applyUserID, chgUserID });
+    /** How the group's chat tells of the new member. */
+    const joined = () =>
+      soon(() => expect(chat.received.at(-1)).toMatchObject({ msgType: 'notify-groupmember', content: { userList: [{ nickId: String(id('mei')) }] } }));
+    const lastNotice = () => (chat.received.at(-1) as MemberNotice).content;
+
+    test('waits for the manager, who was told who brings them and why', async () => {
+      const push = open('lena', 'Push');
+      await soon(() => expect(push.page.frames.join()).toContain('"next"'));
+      await needApproval();
+      expect(await bring(omar, 'Sings well')).toEqual({ result: 1, failUserList: [] });
+      await soon(() => expect(noticesOf(push)).toContain('GroupInvatationNotify'));
+      const [request, ...others] = await waiting(lena);
+      expect([request, others]).toMatchObject([{ action: 23, initiatorUID: id('omar'), chgUserID: id('mei'), inviteNote: 'Sings well' }, []]);
+      expect(request).not.toHaveProperty('addType');
+      expect([await waiting(lena, { rCY: 'CN' }), await waiting(mei)]).toEqual([[], []]);
+      expect((await omar.post('IGroup/approveGrpApply', { grpID, applyUserID: id('omar'), chgUserID: id('mei') })).resultCode).not.toBe(0);
+      expect((await approve(id('omar'), id('mei'))).reply).toEqual({ result: 0 });
+      await joined();
+      expect(lastNotice()).toMatchObject({ op: '14', userList: [{ data: `{'inviter':${id('omar')}}` }] });
+      expect(await waiting(lena)).toEqual([]);
+    });
+
+    test('comes with the code or a link, at once where nobody has to agree', async () => {
+      service.control.sns.joinGroup('mei', grpID);
+      await joined();
+      expect(lastNotice()).toMatchObject({ op: '5', operatorId: String(id('mei')) });
+      await mei.post('IGroup/quitGroup', { grpID });
+      await needApproval();
+      service.control.sns.joinGroup('mei', grpID);
+      expect(await waiting(lena)).toMatchObject([{ action: 20, addType: 0, initiatorUID: id('mei'), chgUserID: id('mei') }]);
+      service.control.sns.joinGroup('mei', grpID, 'omar');
+      const [shared, byCode] = await waiting(lena);
+      expect(shared).toMatchObject({ action: 23, addType: 2, initiatorUID: id('omar'), chgUserID: id('mei') });
+      await lena.post('IGroup/delGrpNotifyList', { delGroupNotifyList: [shared] });
+      expect(await waiting(lena)).toEqual([byCode]);
+      expect((await mei.post('IGroup/applyForJoinGrp', { grpID, addType: 3 })).resultCode).not.toBe(0);
+    });
+
+    test('finds a class by searching; its teacher may have to agree', async () => {
+      const { reply } = await lena.post('IGroup/createGroup', { grpName: 'Algebra', grpTags: 5, userList: [id('omar')] });
+      const search = { grpID: reply.grpID, addType: 3 };
+      expect((await mei.post('IGroup/applyForJoinGrp', search)).reply).toEqual({ result: 0 });
+      await joined();
+      expect(lastNotice()).toMatchObject({ op: '13', joinMode: '2', type: '5' });
+      await mei.post('IGroup/quitGroup', search);
+      await lena.post('IGroup/updateGroupInfo', { ...search, invitationNeedApproval: 1 });
+      expect((await mei.post('IGroup/applyForJoinGrp', search)).reply).toEqual({ result: 1 });
+      const [request] = await waiting(lena);
+      expect(request).toMatchObject({ action: 23, addType: 3, initiatorUID: id('mei') });
+      expect(request).not.toHaveProperty('chgUserID');
+      expect((await lena.post('IGroup/approveGrpApply', { ...search, applyUserID: id('mei'), chgUserID: '' })).reply).toEqual({ result: 0 });
+    });
+
+    test('agrees first where the group is large, within a week', async () => {
+      service.control.sns.setFreeSize(2);
+      expect(await bring(lena)).toMatchObject({ result: 1 });
+      expect(await waiting(mei)).toMatchObject([{ action: 19, initiatorUID: id('lena') }]);
+      const agree = () => mei.post('IGroup/agreeToJoinGrp', { grpID });
+      vi.setSystemTime(Date.now() + 8 * 24 * 60 * 60 * 1000);
+      expect((await agree()).resultCode).not.toBe(0);
+      vi.useRealTimers();
+      expect((await agree()).resultCode).toBe(0);
+      await joined();
+      expect(lastNotice()).toMatchObject({ op: '3', operatorId: String(id('lena')) });
+      expect((await agree()).resultCode).toBe(1009);
     });
   });
 
