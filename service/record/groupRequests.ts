@@ -1,7 +1,7 @@
 import type { Database } from 'better-sqlite3-multiple-ciphers';
 import type { Accounts } from './accounts';
 import type { Changes } from './changes';
-import type { Group, Groups } from './groups';
+import { TEAM_TAGS, type Group, type Groups } from './groups';
 
 /** How somebody comes to a group by themselves, as notices write it. */
 export const WAY = { code: 0, class: 1, link: 2, search: 3 } as const;
@@ -34,7 +34,7 @@ const BY_KEY = 'group_id = @groupId AND initiator_id = @initiatorId AND user_id 
 
 /** People who are in a group once somebody agrees. */
 export class GroupRequests {
-  /** Nobody is brought into a larger group without having agreed. */
+  /** Nobody is brought into a larger chat group without having agreed. */
   freeSize = 100;
 
   constructor(
@@ -55,7 +55,8 @@ export class GroupRequests {
     const isManager = initiatorId === group.managerId;
     const asked = isManager ? [] : userIds.filter((userId) => this.#needsManager(group, userId));
     const others = userIds.filter((userId) => !asked.includes(userId));
-    const isLarge = this.groups.memberIds(group.id).length + others.length > this.freeSize;
+    const size = this.groups.memberIds(group.id).length + others.length;
+    const isLarge = group.tags !== TEAM_TAGS && size > this.freeSize;
     const request = { groupId: group.id, initiatorId, way: null, note };
     this.changes.run(() => {
       for (const userId of asked) this.#add({ ...request, userId, isInvitation: 0 });

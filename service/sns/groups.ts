@@ -1,7 +1,7 @@
 import { hasRefusedWords } from '../clientApi/nickname';
 import { siteOf, type Group, type GroupRequest, type Member } from '../record';
 import { WAY } from '../record/groupRequests';
-import { TEAM_TAGS } from '../record/groups';
+import { MOST_MEMBERS, TEAM_TAGS } from '../record/groups';
 import { PAGE_SIZE } from '../record/page';
 import { Refusal } from '../refusal';
 import { toId, wrongRequest, type Call, type Operation } from './call';
@@ -11,7 +11,7 @@ import { publicInfo } from './users';
 const FIRST_MEMBERS = 4;
 
 /** `result` of an invitation and of a wish to join: in the group, or once somebody has agreed. */
-const JOIN = { done: 0, waits: 1 };
+const JOIN = { done: 0, waits: 1, full: 2 };
 /** The same of a manager's yes. */
 const APPROVAL = { done: 0, expired: 1 };
 /** `action` of a notice. */
@@ -83,11 +83,11 @@ function groupName(call: Call): string {
   return name;
 }
 
-/** Who can be brought into a group: the user's friends. The others are told by name. */
-function invitees({ account, context }: Call, ids: string[]): { userIds: string[]; failUserList: number[] } {
+/** Who can be brought into a group: the user's friends, into a team or class everybody. The others are told by name. */
+function invitees({ account, context }: Call, ids: string[], isTeam = false): { userIds: string[]; failUserList: number[] } {
   const { friends } = context.record;
   const others = [...new Set(ids)].filter((id) => id !== account.id);
-  const isWilling = (id: string) => friends.are(account.id, id) && !friends.hasBlocked(id, account.id);
+  const isWilling = (id: string) => (isTeam || friends.are(account.id, id)) && !friends.hasBlocked(id, account.id);
   return { userIds: others.filter(isWilling), failUserList: others.filter((id) => !isWilling(id)).map(Number) };
 }
 
@@ -147,24 +147,30 @@ export const groupOperations: Record<string, Operation> = {
 
   inviteToJoinGrp(call) {
     call.checkPhone();
-    const { groupRequests, groups } = call.context.record;
+    const { accounts, groupRequests, groups } = call.context.record;
     const group = call.group();
+    const isTeam = group.tags === TEAM_TAGS;
     const ids = [...call.ids('userList'), ...call.records('crossSiteUserList').map(({ userID }) => toId(userID))];
     const newIds = ids.filter((id) => !groups.hasMember(group.id, id));
     if (ids.length && !newIds.length) throw new Refusal(RESULT.alreadyMember, 'All are members already');
-    const { userIds, failUserList } = invitees(call, newIds);
+    if (newIds.some((id) => !accounts.get(id))) throw new Refusal(RESULT.unknownUser, 'Nobody has this id');
+    if (isTeam && groups.memberIds(group.id).length + newIds.length > MOST_MEMBERS)
+      throw new Refusal(RESULT.groupFull, 'The group is full');
+    const { userIds, failUserList } = invitees(call, newIds, isTeam);
     const areIn = groupRequests.invite(group, call.account.id, userIds, call.text('inviteNote', 50));
     return { result: areIn ? JOIN.done : JOIN.waits, failUserList };
   },
 
-  /** Chat groups are joined by their code or a link, which phones show and read. */
+  /** Only open classes are found by searching. Chat groups are joined by a code or a link, which phones show and read. */
   applyForJoinGrp(call) {
     const { groupRequests, groups } = call.context.record;
+    const { id: userId } = call.account;
     const group = call.existingGroup();
-    if (group.tags !== TEAM_TAGS || call.number('addType') !== WAY.search)
-      throw new Refusal(RESULT.notAllowed, 'Nobody finds this group by searching');
-    const isIn = groups.hasMember(group.id, call.account.id) || groupRequests.apply(group, call.account.id, WAY.search);
-    return { result: isIn ? JOIN.done : JOIN.waits };
+    if (groups.hasMember(group.id, userId)) return { result: JOIN.done };
+    if (!groups.isOpen(group.id) || call.number('addType') !== WAY.search)
+      throw new Refusal(RESULT.notOpen, 'Nobody finds this group by searching');
+    if (groups.memberIds(group.id).length >= MOST_MEMBERS) return { result: JOIN.full };
+    return { result: groupRequests.apply(group, userId, WAY.search) ? JOIN.done : JOIN.waits };
   },
 
   agreeToJoinGrp(call) {

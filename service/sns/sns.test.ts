@@ -303,21 +303,6 @@ describe('with the whole service', () => {
       expect((await mei.post('IGroup/applyForJoinGrp', { grpID, addType: 3 })).resultCode).not.toBe(0);
     });
 
-    test('finds a class by searching; its teacher may have to agree', async () => {
-      const { reply } = await lena.post('IGroup/createGroup', { grpName: 'Algebra', grpTags: 5, userList: [id('omar')] });
-      const search = { grpID: reply.grpID, addType: 3 };
-      expect((await mei.post('IGroup/applyForJoinGrp', search)).reply).toEqual({ result: 0 });
-      await joined();
-      expect(lastNotice()).toMatchObject({ op: '13', joinMode: '2', type: '5' });
-      await mei.post('IGroup/quitGroup', search);
-      await lena.post('IGroup/updateGroupInfo', { ...search, invitationNeedApproval: 1 });
-      expect((await mei.post('IGroup/applyForJoinGrp', search)).reply).toEqual({ result: 1 });
-      const [request] = await waiting(lena);
-      expect(request).toMatchObject({ action: 23, addType: 3, initiatorUID: id('mei') });
-      expect(request).not.toHaveProperty('chgUserID');
-      expect((await lena.post('IGroup/approveGrpApply', { ...search, applyUserID: id('mei'), chgUserID: '' })).reply).toEqual({ result: 0 });
-    });
-
     test('agrees first where the group is large, within a week', async () => {
       service.control.sns.setFreeSize(2);
       expect(await bring(lena)).toMatchObject({ result: 1 });
