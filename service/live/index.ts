@@ -7,7 +7,7 @@ import type { ServiceContext } from '../context';
 import { Refusal } from '../refusal';
 import { handle, serveRoomLine } from '../roomLine';
 import { serveSockets } from '../sockets';
-import { Entrance, type Guest } from './joining';
+import { Entrance, profileOf, type Guest } from './joining';
 import type { Lives } from './lives';
 import { describeRoom, requestHandlers } from './requests';
 import { PLAY_PATH, PUSH_PATH } from './streams';
@@ -35,7 +35,14 @@ export function liveServer(context: ServiceContext, school: School, lives: Lives
       lives.stop();
       next();
     });
-    context.record.changes.on('sessionEnded', ({ session }) => {
+    const { accounts, changes } = context.record;
+    changes.on('profileChanged', ({ userId }) => {
+      for (const room of lives.all) {
+        const place = room.ofUser(userId);
+        if (place) room.changeProfile(place, profileOf(context, accounts.get(userId)!));
+      }
+    });
+    changes.on('sessionEnded', ({ session }) => {
       for (const { places } of lives.all)
         for (const { line } of places) if (line?.session === session) line.close(SESSION_ENDED);
     });

@@ -1,7 +1,7 @@
 import { LESSON_STATUS } from '@/classroom/common/records';
 import { isNewer } from '@/main/updater/isNewer';
 import type { LiveJoinRequest, LiveNotice } from '@/platform/media/common/liveLine';
-import { LIVE_CODE, LIVE_ROLE } from '@/platform/media/common/lives';
+import { LIVE_CODE, LIVE_ROLE, type LiveParticipant } from '@/platform/media/common/lives';
 import { REPLACED } from '@/platform/media/common/roomLine';
 import { portraitAddress } from '../account/portrait';
 import { flag, number, text } from '../checks';
@@ -86,14 +86,13 @@ export class Entrance {
     if (earlier?.line && isOther && !request.forceJoin) {
       throw new Refusal(OTHER_DEVICE_YIELDS, JSON.stringify(earlier.device));
     }
-    const { nickname } = account;
     const person = {
       ...devicesOf(request),
       participantId: account.id,
       deviceId,
       businessRole: request.businessRole === LIVE_ROLE.ANCHOR ? LIVE_ROLE.ANCHOR : LIVE_ROLE.CDN_AUDIENCE,
       mediaRole: 0,
-      extensions: { _nickname_media_service_: nickname, _imageUrl_media_service_: portraitAddress(this.context, account.id) },
+      extensions: profileOf(this.context, account),
     };
     if (earlier) room.remove(earlier, isOther);
     const place = room.add(person, device, line);
@@ -102,6 +101,11 @@ export class Entrance {
     return { room, place };
   }
 }
+
+export const profileOf = (context: ServiceContext, { id, nickname }: Account): LiveParticipant['extensions'] => ({
+  _nickname_media_service_: nickname,
+  _imageUrl_media_service_: portraitAddress(context, id),
+});
 
 const devicesOf = ({ mic, camera }: Partial<LiveJoinRequest>) => ({ micState: flag(mic), cameraState: flag(camera) });
 

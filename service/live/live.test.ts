@@ -1,66 +1,17 @@
-import { mkdtemp, rm } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import type { SectionInfo } from '@/classroom/common/records';
-import type { BusinessStates } from '@/platform/media/common/lives';
 import { withFakeTime } from '../../test/support/fakeTime';
-import { LivePerson } from '../../test/support/livePerson';
-import type { Lesson } from '../classroom/school';
+import { soon, states, TestLesson } from '../../test/support/liveLesson';
+import type { LivePerson } from '../../test/support/livePerson';
 import { classroomPerson } from '../classroom/testing';
-import { startService, type Service } from '../index';
-import { testClient, type SignedIn } from '../testing';
 
-const MINUTE = 60_000;
-
-let folder: string;
-let service: Service;
-let signedIn: Record<'lena' | 'omar' | 'mei', SignedIn>;
-let lesson: Lesson;
-let people: LivePerson[];
-
-const soon = (check: () => void) => vi.waitFor(check, { timeout: 10_000, interval: 5 });
-
-function open(name: keyof typeof signedIn, options?: { clientId?: string; appVer?: string }): LivePerson {
-  const person = new LivePerson(service.address, signedIn[name], lesson.roomId, options);
-  people.push(person);
-  return person;
-}
+const world = new TestLesson();
 
 /** 1 not begun, 2 going on, 3 over. */
 async function statusOnDesk(): Promise<number> {
-  const { get } = await classroomPerson(service.address, 'omar');
-  return (await get<{ data: SectionInfo }>(`/edu/edge/ecocs/v1/section/${lesson.id}`)).data.status;
+  const { get } = await classroomPerson(world.service.address, 'omar');
+  return (await get<{ data: SectionInfo }>(`/edu/edge/ecocs/v1/section/${world.lesson.id}`)).data.status;
 }
-
-const states: BusinessStates = { logindevice: 'pc', room_start_time: '2027-01-01T10:00:00Z', muteAllStatus: 1 };
-
-/** Lena teaches, Omar attends. */
-async function begin(): Promise<[lena: LivePerson, omar: LivePerson]> {
-  const [lena, omar] = [open('lena'), open('omar')];
-  expect(await lena.teach()).toMatchObject({ code: 0 });
-  expect(await omar.attend()).toMatchObject({ code: 0 });
-  await lena.ask((cast, done) => cast.businessStatesChanged(states, done));
-  await soon(() => expect(omar.heard('onBusinessStatesChangedNotify')).toEqual([{ businessStates: states }]));
-  return [lena, omar];
-}
-
-beforeEach(async () => {
-  people = [];
-  folder = await mkdtemp(join(tmpdir(), 'orvane-lives-'));
-  service = await startService({ port: 0, dataDir: folder });
-  const client = testClient(service.address);
-  signedIn = { lena: await client.signIn('lena'), omar: await client.signIn('omar'), mei: await client.signIn('mei') };
-  const { classroom } = service.control;
-  classroom.setTutor('lena');
-  classroom.setTutor('mei');
-  lesson = classroom.addLesson(classroom.addCourse('lena', ['omar']).id, { startTime: Date.now(), endTime: Date.now() + 5 * MINUTE });
-});
-afterEach(async () => {
-  for (const person of people) person.close();
-  await service.close();
-  await rm(folder, { recursive: true });
-});
 
 test.each([
   { who: 'lena', as: 'tutor', code: 0 },
@@ -70,23 +21,23 @@ test.each([
   { who: 'mei', as: 'student', code: 2002 },
   { who: 'omar', as: 'student', appVer: '0.9', code: 5000 },
 ] as const)('$who as $as, version $appVer: $code', async ({ who, as, code, ...options }) => {
-  const person = open(who, options);
+  const person = world.open(who, options);
   const answer = await (as === 'tutor' ? person.teach() : person.attend());
   expect(answer.code).toBe(code);
   if (code) expect(answer.result).toBeUndefined();
 });
 
 test('a student who is early hears the lesson begin, pause and end, and who comes later finds it as it is', async () => {
-  const omar = open('omar');
+  const omar = world.open('omar');
   const early = await omar.attend();
   expect(early.result).toMatchObject({ businessStates: {}, cdnLive: { cdnLiveInfos: [] } });
   expect(early.result!.live).toBeUndefined();
 
-  const lena = open('lena');
+  const lena = world.open('lena');
   const { result } = await lena.teach();
   const { live, rtc } = result!;
   expect(live).toMatchObject({ state: 1 });
-  await soon(() => expect(omar.heard('onJoinLiveNotify')).toEqual([{ businessRole: 2, liveId: live!.liveId, liveRoomId: lesson.roomId }]));
+  await soon(() => expect(omar.heard('onJoinLiveNotify')).toEqual([{ businessRole: 2, liveId: live!.liveId, liveRoomId: world.lesson.roomId }]));
   expect(omar.heard('onJoinLiveRoomNotify')).toMatchObject([{ participantId: lena.userId, mediaUid: rtc!.mediaUid }]);
   await lena.ask((cast, done) => cast.businessStatesChanged(states, done));
   await lena.ask((cast, done) => cast.businessStatesChanged({ room_start_time: null, muteAllStatus: 0 }, done));
@@ -106,7 +57,7 @@ test('a student who is early hears the lesson begin, pause and end, and who come
   )).result!.participants;
   expect(participant).toMatchObject({ participantId: lena.userId, cameraState: 1, micState: 0 });
 
-  const late = open('omar', { clientId: 'pc' });
+  const late = world.open('omar', { clientId: 'pc' });
   expect((await late.attend()).result).toMatchObject({
     live: { liveId: live!.liveId, state: 3 },
     businessStates: { ...states, muteAllStatus: 0 },
@@ -115,11 +66,11 @@ test('a student who is early hears the lesson begin, pause and end, and who come
   await soon(() => expect(late.events).toEqual([['onEndLiveNotify', {}]]));
   expect(lena.heard('onEndLiveNotify')).toEqual([]);
   expect(await statusOnDesk()).toBe(3);
-  expect(await open('omar', { clientId: 'other' }).attend()).toMatchObject({ code: 2002 });
+  expect(await world.open('omar', { clientId: 'other' }).attend()).toMatchObject({ code: 2002 });
 });
 
 test('a student changes nothing for the others', async () => {
-  const [lena, omar] = await begin();
+  const [lena, omar] = await world.begin();
   const told = lena.events.length;
   const attempts: Parameters<LivePerson['ask']>[0][] = [
     (cast, done) => cast.pauseLiveCast(done),
@@ -134,8 +85,8 @@ test('a student changes nothing for the others', async () => {
 });
 
 test('the same person comes in from one device at a time', async () => {
-  const [lena, omar] = await begin();
-  const desk = open('lena', { clientId: 'desk' });
+  const [lena, omar] = await world.begin();
+  const desk = world.open('lena', { clientId: 'desk' });
   const refused = await desk.teach();
   expect(refused.code).toBe(2066);
   expect(JSON.parse(refused.msg!)).toEqual({ deviceType: 'Windows', terminalType: '1' });
@@ -148,7 +99,7 @@ test('the same person comes in from one device at a time', async () => {
 });
 
 test('a short break is noticed by nobody; a longer one puts the student out, and the tutor comes back', async () => {
-  const [lena, omar] = await begin();
+  const [lena, omar] = await world.begin();
   await withFakeTime(async (pass) => {
     const told = omar.events.length;
     lena.page.cut();
@@ -174,10 +125,10 @@ test('a short break is noticed by nobody; a longer one puts the student out, and
 });
 
 test('a lesson goes on after a restart of the service, and ends with its time when its tutor has gone', async () => {
-  const [lena, omar] = await begin();
-  const { port } = new URL(service.address);
-  await service.close();
-  service = await startService({ port: Number(port), dataDir: folder });
+  const [lena, omar] = await world.begin();
+  const { port } = new URL(world.service.address);
+  await world.service.close();
+  await world.start(Number(port));
   await soon(() => expect(omar.heard('onWebsocketReconnected')).toHaveLength(1));
   await soon(() => expect(lena.heard('onWebsocketReconnected')).toHaveLength(1));
   expect(omar.heard('onWebsocketReconnecting')).toEqual([]);
@@ -187,16 +138,16 @@ test('a lesson goes on after a restart of the service, and ends with its time wh
   await soon(() => expect(omar.heard('onExitLiveNotify')).toHaveLength(1));
   await withFakeTime(async (pass) => {
     await pass(() => omar.heard('onEndLiveNotify').length > 0);
-    expect(Date.now()).toBeGreaterThanOrEqual(lesson.endTime);
+    expect(Date.now()).toBeGreaterThanOrEqual(world.lesson.endTime);
   });
 });
 
 test('the service refuses the end, and ends a lesson for a reason, which its tutor hears too', async () => {
-  const [lena, omar] = await begin();
-  service.control.live.refuse('stopLiveCast', 500);
+  const [lena, omar] = await world.begin();
+  world.service.control.live.refuse('stopLiveCast', 500);
   expect(await lena.ask((cast, done) => cast.stopLiveCast(true, done))).toMatchObject({ code: 500 });
   await lena.ask((cast, done) => cast.enableLocalVideoStream(1, done));
-  service.control.live.endLesson(lesson.id, 'userComplain');
+  world.service.control.live.endLesson(world.lesson.id, 'userComplain');
   for (const person of [lena, omar])
     await soon(() => expect(person.heard('onEndLiveNotify')).toEqual([{ endMessage: 'userComplain' }]));
   expect(lena.camera.isOn).toBe(false);

@@ -1,20 +1,12 @@
-import type { LiveOutcome, LiveRequests } from '@/platform/media/common/liveLine';
-import { LIVE_CODE, LIVE_ROLE, LIVE_STREAM, type BusinessStates, type LiveJoinResult } from '@/platform/media/common/lives';
-import { flag, list, number, text, WrongRequest } from '../checks';
-import { Refusal } from '../refusal';
+import { LIVE_STREAM, type BusinessStates, type LiveJoinResult } from '@/platform/media/common/lives';
+import { flag, list, text, WrongRequest } from '../checks';
+import { asTutor, DONE, type Handlers } from './handling';
 import type { Guest } from './joining';
 import type { Lives } from './lives';
+import { messageHandlers } from './messages';
+import { peopleHandlers } from './people';
 
 const LONGEST_STATE = 1000;
-
-const DONE: LiveOutcome = { code: LIVE_CODE.OK };
-
-type Handlers = {
-  [Name in Exclude<keyof LiveRequests, 'join'>]: (
-    guest: Guest,
-    request: Partial<LiveRequests[Name][0]>,
-  ) => LiveRequests[Name][1];
-};
 
 export function describeStreams({ streams }: Lives, { room, place }: Guest) {
   const cdnLiveInfos = room.live ? streams.describe(room.live.liveId, place.isTutor ? place.uid : undefined) : [];
@@ -33,19 +25,14 @@ export function describeRoom(lives: Lives, guest: Guest): LiveJoinResult & { med
   };
 }
 
-/** What those who are in a lesson ask. Only its tutor changes anything for the others. */
+/** What those who are in a lesson ask. Only its tutor changes the lesson for the others. */
 export function requestHandlers(lives: Lives): Handlers {
-  const asTutor =
-    <Request>(handler: (guest: Guest, request: Request) => void) =>
-    (guest: Guest, request: Request) => {
-      if (!guest.place.isTutor) throw new Refusal(LIVE_CODE.FORBIDDEN, 'This is for the tutor');
-      handler(guest, request);
-      return DONE;
-    };
   const announce = (name: 'onStartCdnLiveNotify' | 'onStopCdnLiveNotify') =>
     asTutor<{ streamIds?: number[] }>(({ room }, { streamIds }) => room.tell([name, { streamIds: streamsIn(streamIds) }]));
 
   return {
+    ...peopleHandlers,
+    ...messageHandlers,
     leaveLiveRoom({ room, place }) {
       room.remove(place);
       return DONE;
@@ -58,13 +45,6 @@ export function requestHandlers(lives: Lives): Handlers {
     }),
     queryLive: ({ room }) => ({ ...DONE, result: { businessStates: room.states } }),
     queryCDNLive: (guest) => ({ ...DONE, result: describeStreams(lives, guest) }),
-    getLiveUserList({ room }, { pageSize }) {
-      const participants = room.places
-        .filter(({ isAway }) => !isAway)
-        .map(({ participant }) => participant)
-        .filter(({ businessRole }) => businessRole !== LIVE_ROLE.CDN_AUDIENCE);
-      return { ...DONE, result: { participants: participants.slice(0, number(pageSize)) } };
-    },
     businessStatesChanged: asTutor(({ room, place }, states) => room.changeStates(statesIn(states), place)),
     updateCdnLive: asTutor<{ streamId?: number; stopStream?: boolean }>(({ room }, { streamId, stopStream }) => {
       const [stream] = streamsIn([streamId]);

@@ -1,5 +1,5 @@
 import { ABSENCE_TOLD, LIVE_PLACE_KEPT, type LiveNotice } from '@/platform/media/common/liveLine';
-import { LIVE_ROLE, LIVE_STATE, type BusinessStates, type LiveParticipant, type LiveState, type OtherDevice } from '@/platform/media/common/lives';
+import { LIVE_ROLE, LIVE_STATE, type BusinessStates, type LiveMessages, type LiveParticipant, type LiveState, type OtherDevice } from '@/platform/media/common/lives';
 import type { Line as RoomLine } from '../roomLine';
 import type { LiveRecord } from './record';
 
@@ -50,6 +50,8 @@ export class Place {
 export class Room {
   readonly #places = new Map<number, Place>();
   readonly #record: LiveRecord;
+  /** Ids of what was sent. */
+  readonly #messages = new Set<string>();
   /** None before the tutor has begun. */
   live?: Live;
   states: BusinessStates;
@@ -92,6 +94,14 @@ export class Room {
     for (const place of this.#places.values()) if (place !== but) place.hear(notice);
   }
 
+  /** Tells everybody else what somebody has sent, once. */
+  pass(message: Extract<LiveNotice, [keyof LiveMessages, unknown]>, from: Place): void {
+    const [, { msgId }] = message;
+    if (this.#messages.has(msgId)) return;
+    this.#messages.add(msgId);
+    this.tell(message, from);
+  }
+
   add(person: Omit<LiveParticipant, 'mediaUid'>, device: OtherDevice, line: Line): Place {
     const place = this.#put(new Place(this.#record.addPlace(this.id, person, device), device));
     place.line = line;
@@ -121,6 +131,12 @@ export class Room {
     this.#record.removePlace(place.uid);
     if (!place.isAway) this.#tellDeparture(place, isPushedOut);
     this.left(this);
+  }
+
+  /** Whoever is there hears of it from the person's own client. */
+  changeProfile({ participant }: Place, extensions: LiveParticipant['extensions']): void {
+    Object.assign(participant, { extensions });
+    this.#record.changePlace(participant);
   }
 
   changeDevices(place: Place, devices: Pick<LiveParticipant, 'micState' | 'cameraState'>): void {

@@ -1,11 +1,11 @@
-import type { LiveJoinResult, LiveNotices } from '@/platform/media/common/lives';
+import type { LiveJoinResult, LiveMessages, LiveNotices } from '@/platform/media/common/lives';
 import { LiveCastObject } from '@/platform/media/renderer/liveCast/liveCast';
 import type { JoinOptions, LiveCastEvents, LiveCastInitInfo, LiveCastResult } from '@/platform/media/renderer/liveCast/types';
 import { testClient, type SignedIn } from '../../service/testing';
 import { TestCapture } from './testCapture';
 import { TestPage } from './testPage';
 
-const EVENTS: (keyof LiveNotices | 'onWebsocketReconnecting' | 'onWebsocketReconnected' | 'onWebsocketReconnectFailed')[] = [
+const EVENTS: (keyof (LiveNotices & LiveMessages) | 'onWebsocketReconnecting' | 'onWebsocketReconnected' | 'onWebsocketReconnectFailed')[] = [
   'onJoinLiveRoomNotify',
   'onExitLiveRoomNotify',
   'onJoinLiveNotify',
@@ -17,6 +17,8 @@ const EVENTS: (keyof LiveNotices | 'onWebsocketReconnecting' | 'onWebsocketRecon
   'onStartCdnLiveNotify',
   'onStopCdnLiveNotify',
   'onReportParticipantStatusNotify',
+  'onImTextMessage',
+  'onImCustomMessage',
   'onWebsocketReconnecting',
   'onWebsocketReconnected',
   'onWebsocketReconnectFailed',
@@ -57,7 +59,7 @@ export class LivePerson {
     });
     for (const name of EVENTS) {
       this.cast[name]((...[notice]: LiveCastEvents[typeof name]) => {
-        this.events.push(typeof notice === 'object' ? [name, notice.result] : [name, notice]);
+        this.events.push([name, typeof notice === 'object' && 'code' in notice ? notice.result : notice]);
       });
     }
   }

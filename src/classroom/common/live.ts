@@ -1,25 +1,10 @@
-import type { LiveRole, ValueOf } from './classroomEnums';
+import type { LiveParticipant } from '@/platform/media/common/lives';
 
-/** Somebody in the live room. */
-export interface LiveParticipant {
-  /** User id. */
-  participantId: string;
-  deviceId?: string;
-  /** Of the stream that they send. */
-  mediaUid?: number;
-  micState?: number;
-  cameraState?: number;
-  businessRole?: ValueOf<typeof LiveRole>;
-  mediaRole?: unknown;
-  /** Nickname and address of the picture. */
-  extensions?: { _nickname_media_service_?: string; _imageUrl_media_service_?: string };
-}
 
-/** As the list of members shows them. */
+/** As the list of students shows them. */
 export interface LiveMember extends LiveParticipant {
-  uid?: string | number;
-  askStatus?: unknown;
-  visible?: boolean;
+  /** On the stage, invited there, or neither. */
+  askStatus: 'connected' | 'wait' | 'disconnect';
 }
 
 /** One stream of the lesson with its addresses. */

@@ -1,8 +1,20 @@
-import type { BusinessStates, CdnLiveInfo, LiveJoinResult, LiveNotices, LiveParticipant, LiveRole, OtherDevice } from './lives';
+import type {
+  BusinessStates,
+  CdnLiveInfo,
+  LiveJoinResult,
+  LiveMessages,
+  LiveNotices,
+  LiveParticipant,
+  LiveRole,
+  LiveUserPage,
+  OtherDevice,
+} from './lives';
 import type { Flag } from './meetings';
 
 /** Named like the event, with what its `result` holds. */
-export type LiveNotice = { [Name in keyof LiveNotices]: [name: Name, result: LiveNotices[Name]] }[keyof LiveNotices];
+export type LiveNotice = {
+  [Name in keyof (LiveNotices & LiveMessages)]: [name: Name, result: (LiveNotices & LiveMessages)[Name]];
+}[keyof (LiveNotices & LiveMessages)];
 
 /** `notices` holds what the request has caused for the caller too, in place of notices of their own. */
 export interface LiveOutcome<Result = never> {
@@ -27,6 +39,13 @@ export interface LiveJoinRequest extends OtherDevice {
   mediaUid?: number;
 }
 
+/** To everybody in the chat room. Under an id that was sent before it counts as the same message. */
+interface SentMessage {
+  id: string;
+  targetId: string;
+  content: string;
+}
+
 type Nothing = Record<string, never>;
 
 /** What is asked on the line, for the most part under the calls' own names. `join` comes first. */
@@ -39,11 +58,15 @@ export interface LiveRequests {
   stopLiveCast: [request: { endsRoom: boolean }, answer: LiveOutcome];
   queryLive: [request: { liveId: string }, answer: LiveOutcome<{ businessStates: BusinessStates }>];
   queryCDNLive: [request: Nothing, answer: LiveOutcome<{ cdnLive: { cdnLiveInfos: CdnLiveInfo[] } }>];
+  /** `cursor`: that of the page before, empty for the first one. */
+  getUserList: [request: { pageSize: number; cursor: string; liveRoomId: string }, answer: LiveOutcome<LiveUserPage>];
   getLiveUserList: [
     request: { pageSize: number; liveId: string },
     answer: LiveOutcome<{ participants: LiveParticipant[] }>,
   ];
   businessStatesChanged: [request: BusinessStates, answer: LiveOutcome];
+  sendImMsg: [request: SentMessage, answer: LiveOutcome];
+  sendImCustomMsg: [request: SentMessage, answer: LiveOutcome];
   /** Before a stream begins, and to end it, from whichever device it comes. */
   updateCdnLive: [request: { streamId: number; stopStream: boolean }, answer: LiveOutcome];
   startCdnLiveCast: [request: { streamIds: number[] }, answer: LiveOutcome];

@@ -57,6 +57,13 @@ export interface LiveJoinResult {
   rtc?: { mediaUid: number };
 }
 
+/** Who is in the room, the tutor too, in the order of joining. */
+export interface LiveUserPage {
+  participants: LiveParticipant[];
+  /** Where the next page begins; none on the last one. */
+  cursor?: string;
+}
+
 /** What happens in a live room, by the names under which pages hear of it. */
 export interface LiveNotices {
   onJoinLiveRoomNotify: LiveParticipant;
@@ -84,6 +91,12 @@ export interface LiveNotices {
   onStopCdnLiveNotify: { streamIds: number[] };
   /** Of microphone and camera; everybody hears it, the participant too. */
   onReportParticipantStatusNotify: { participant: LiveParticipant };
+}
+
+/** What people send each other. Nobody hears their own. `sender`: "chat room/user id". */
+export interface LiveMessages {
+  onImTextMessage: { msgId: string; sender: string; body: string };
+  onImCustomMessage: { msgId: string; sender: string; content: string };
 }
 
 /** Result codes of the live server; any other refuses. */

@@ -5,6 +5,7 @@ import { LiveRole, WebsocketState, type RtcProvider, type ValueOf } from '../../
 import { classroomEventBus, onClassroomEvent } from '../../server/eventBus';
 import { useClassroomStore } from '../../server/store';
 import type { LivecastRTCUtils } from './livecastRTCUtils';
+import { createMembers } from './members';
 
 declare module '../../server/eventBus' {
   interface ClassroomEvents {
@@ -23,6 +24,7 @@ const LAST_HOPE = 12;
 /** Turns what the live room tells into what the window's store holds, for as long as the page that calls this is there. */
 export function createImHandler(live: LivecastRTCUtils) {
   const store = useClassroomStore();
+  const members = createMembers(live);
   let isTeacher = false;
   let isDisconnected = false;
 
@@ -100,6 +102,8 @@ export function createImHandler(live: LivecastRTCUtils) {
     initListener(): void {
       isTeacher = store.creatorId === injector.get(ACCOUNT)!.getAccountInfo().userInfo.userId;
       log.info('Is this the tutor?', isTeacher);
+      live.onJoinLiveRoomNotify(told('onJoinLiveRoomNotify', members.join));
+      live.onExitLiveRoomNotify(told('onExitLiveRoomNotify', members.leave));
       live.onPauseLiveNotify(told('onPauseLiveNotify', ({ state }) => (store.liveCastState = state)));
       live.onBusinessStatesChangedNotify(told('onBusinessStatesChangedNotify', takeStates));
       live.onWebsocketReconnecting(reconnecting);
@@ -108,6 +112,7 @@ export function createImHandler(live: LivecastRTCUtils) {
     },
 
     takeStates,
+    loadMembers: members.load,
   };
 }
 

@@ -12,11 +12,13 @@ import type {
   LiveCastResult,
   LiveJoinResult,
   LiveParticipant,
+  LiveUserPage,
 } from '@/platform/media/renderer/liveCast';
 import type { LogConfig } from '@/platform/media/renderer/types';
 import { MediaLogConfig, RtcProvider } from '../../../common/classroomEnums';
 import { classroomEventBus } from '../../server/eventBus';
 import { LiveCastActions } from './liveCastActions';
+import { messageCalls } from './messageCalls';
 
 declare module '../../server/eventBus' {
   interface ClassroomEvents {
@@ -66,6 +68,17 @@ const RELAYED = {
   onStopCdnLiveNotify: 'ON_STOP_CDN_LIVE_NOTIFY',
   onReportParticipantStatusNotify: 'ON_REPORT_PARTICIPANT_STATUS_NOTIFY',
 } as const;
+
+/** How calls and notices of the current live are made and logged, for the files that hold them. */
+export interface LiveWay {
+  current(): LiveCastCalls;
+  ask<Result>(
+    name: string,
+    action: Action,
+    call: (cast: LiveCastCalls, done: Done<Result>) => void,
+  ): Promise<LiveCastResult<Result>>;
+  heard<Name extends keyof LiveCastEvents>(name: Name, action: Action): (handler: (...args: LiveCastEvents[Name]) => void) => void;
+}
 
 interface Module {
   open(info: LiveCastInitInfo): LiveCastCalls;
@@ -144,7 +157,10 @@ export function createLivecastRTCUtils({ open, setLogConfig }: Module) {
     });
   }
 
+  const way: LiveWay = { current, ask, heard };
   return {
+    ...messageCalls(way),
+
     getMediaLogger(): void {
       const { FILE_NAME, MAX_SINGLE_FILE_SIZE, BACKUPS_NUMBERS, LOG_LEVEL } = MediaLogConfig;
       setLogConfig({ filePath: '', fileName: FILE_NAME, fileSize: MAX_SINGLE_FILE_SIZE, backUps: BACKUPS_NUMBERS, level: LOG_LEVEL });
@@ -178,6 +194,8 @@ export function createLivecastRTCUtils({ open, setLogConfig }: Module) {
       ask<LiveStateNow>('queryLive', 'QUERY_LIVE', (cast, done) => cast.queryLive(request, done)),
     queryCDNLive: () =>
       ask<{ cdnLive: { cdnLiveInfos: CdnLiveInfo[] } }>('queryCDNLive', 'QUERY_CDN_LIVE', (cast, done) => cast.queryCDNLive(done)),
+    getUserList: (request: { pageSize: number; cursor: string; liveRoomId: string }) =>
+      ask<LiveUserPage>('getUserList', 'GET_USER_LIST', (cast, done) => cast.getUserList(request, done)),
     getLiveUserList: (request: { pageSize: number; liveId: string }) =>
       ask<{ participants: LiveParticipant[] }>('getLiveUserList', 'GET_LIVE_USER_LIST', (cast, done) =>
         cast.getLiveUserList(request, done),
@@ -216,6 +234,8 @@ export function createLivecastRTCUtils({ open, setLogConfig }: Module) {
       return bindResult === 0 && modeResult === 0;
     },
 
+    onJoinLiveRoomNotify: heard('onJoinLiveRoomNotify', 'ON_JOIN_LIVE_ROOM_NOTIFY'),
+    onExitLiveRoomNotify: heard('onExitLiveRoomNotify', 'ON_EXIT_LIVE_ROOM_NOTIFY'),
     onPauseLiveNotify: heard('onPauseLiveNotify', 'ON_PAUSE_LIVE_NOTIFY'),
     onBusinessStatesChangedNotify: heard('onBusinessStatesChangedNotify', 'ON_BUSINESS_STATES_CHANGED_NOTIFY'),
     onWebsocketReconnecting: heard('onWebsocketReconnecting', 'ON_WEBSOCKET_RECONNECTING'),

@@ -27,16 +27,8 @@ export const discussionActions = {
     }
   },
 
-  updateAskStatus(this: ClassroomState, { uid, askStatus }: Pick<LiveMember, 'uid' | 'askStatus'>): void {
-    for (const member of this.msgStudentList) if (member.uid === uid) member.askStatus = askStatus;
-  },
-
-  updateVisibleStatus(this: ClassroomState, { uid, visible }: Pick<LiveMember, 'uid' | 'visible'>): void {
-    for (const member of this.msgStudentList) if (member.uid === uid) member.visible = visible;
-  },
-
-  updateAskStudentIndex(this: ClassroomState, index: unknown): void {
-    this.askStudentIndex = String(index);
+  updateAskStatus(this: ClassroomState, { uid, askStatus }: Pick<LiveMember, 'askStatus'> & { uid: string }): void {
+    for (const member of this.msgStudentList) if (member.participantId === uid) member.askStatus = askStatus;
   },
 
   clearConContainer(this: ClassroomState, order: string): void {

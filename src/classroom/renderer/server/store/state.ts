@@ -1,5 +1,6 @@
+import type { LiveParticipant } from '@/platform/media/common/lives';
 import { RtcProvider, type ValueOf, type WebsocketState } from '../../../common/classroomEnums';
-import type { CdnLiveInfo, DiscussionMessage, LiveMember, LiveParticipant, OrderCommand } from '../../../common/live';
+import type { CdnLiveInfo, DiscussionMessage, LiveMember, OrderCommand } from '../../../common/live';
 import type { SectionInfo, SeriesInfo } from '../../../common/records';
 
 /** A course that is being prepared; `draftStatu` while the service doesn't have its changes. */
@@ -117,7 +118,6 @@ const liveState = () => ({
   msgStudentList: [] as LiveMember[],
   /** Most members seen at once. */
   totals: 0,
-  askStudentIndex: 'null',
   callRoll: {} as { action?: string; notification?: unknown },
   callRollStatus: 0,
   teacherSeconds: 0,

@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { clientApiWorld } from '@/common/login/testing';
 import { BI_NAMESPACE, BI_REPORTER } from '@/framework/common/reporter';
 import { injector, stateStore } from '@/framework/renderer';
+import type { LiveMember } from '../../../common/live';
 import { useClassroomStore } from './index';
 
 const PERIOD = 3000;
@@ -37,8 +38,9 @@ test('orders wait in their own place until they are taken back', () => {
 });
 
 test('the members are counted for the teaching tools, and the most at once kept', () => {
-  store.updateMsgStudentList([{ participantId: '1' }, { participantId: '2' }]);
-  store.updateMsgStudentList([{ participantId: '1' }]);
+  const [ada, bo] = ['1', '2'].map((participantId) => ({ participantId }) as LiveMember);
+  store.updateMsgStudentList([ada!, bo!]);
+  store.updateMsgStudentList([ada!]);
   expect([store.totals, stateStore().getItem('classroom.studentsLength')]).toEqual([2, 1]);
 });
 

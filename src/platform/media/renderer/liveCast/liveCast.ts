@@ -1,12 +1,12 @@
 import type { PageLine } from '@/platform/socket/renderer/connection';
-import type { LiveNotice } from '../../common/liveLine';
-import { LIVE_ROLE, type BusinessStates, type LiveJoinResult, type LiveRole } from '../../common/lives';
+import type { LiveNotice, LiveRequests } from '../../common/liveLine';
+import { LIVE_ROLE, type LiveJoinResult, type LiveRole } from '../../common/lives';
 import type { Flag } from '../../common/meetings';
 import type { Camera, Capture, Device, Devices, MediaLogger, Mixer, Views } from '../types';
 import { reportVolume } from '../volume';
 import { Preview } from './preview';
 import { DONE, UNREACHED, type Answered } from './results';
-import { Stay } from './stay';
+import { Stay, type Asked, type ResultOf } from './stay';
 import type { StreamParts } from './streams';
 import { Studio } from './studio';
 import { Subscribable } from './subscribable';
@@ -15,6 +15,7 @@ import {
   type BeautyOptions,
   type BindResult,
   type Done,
+  type ImSendResult,
   type JoinOptions,
   type LiveCastCalls,
   type LiveCastInitInfo,
@@ -37,6 +38,8 @@ export interface LiveCastParts extends StreamParts {
 
 const SUCCESS = 0;
 const FAILURE = -1;
+/** The success of a message. */
+const SENT = 1;
 /** Oneself, in reports. */
 const OWN = 0;
 
@@ -56,6 +59,13 @@ export class LiveCastObject extends Subscribable implements LiveCastCalls {
   #stay?: Stay;
   #endVolume?: () => void;
   #isReleased = false;
+
+  readonly queryLive = this.#passedOn('queryLive');
+  readonly getUserList = this.#passedOn('getUserList');
+  readonly getLiveUserList = this.#passedOn('getLiveUserList');
+  readonly businessStatesChanged = this.#passedOn('businessStatesChanged');
+  readonly startCdnLiveCast = this.#passedOn('startCdnLiveCast');
+  readonly stopCdnLiveCast = this.#passedOn('stopCdnLiveCast');
 
   constructor(info: Partial<LiveCastInitInfo>, parts: LiveCastParts) {
     super(parts.log);
@@ -120,32 +130,24 @@ export class LiveCastObject extends Subscribable implements LiveCastCalls {
     this.#ask(done, (stay) => stay.stop(endsRoom));
   }
 
-  queryLive(request: Given<'queryLive'>, done: Parameters<LiveCastCalls['queryLive']>[1]): void {
-    this.#ask(done, (stay) => stay.request('queryLive', request));
-  }
-
   queryCDNLive(done: Given<'queryCDNLive'>): void {
     this.#ask(done, (stay) => stay.request('queryCDNLive', {}));
   }
 
-  getLiveUserList(request: Given<'getLiveUserList'>, done: Parameters<LiveCastCalls['getLiveUserList']>[1]): void {
-    this.#ask(done, (stay) => stay.request('getLiveUserList', request));
+  getMsgUUID(): string {
+    return crypto.randomUUID();
   }
 
-  businessStatesChanged(states: BusinessStates, done: Done): void {
-    this.#ask(done, (stay) => stay.request('businessStatesChanged', states));
+  sendImMsg(message: Given<'sendImMsg'>, done: (sent: ImSendResult) => void): void {
+    this.#send('sendImMsg', message, done);
+  }
+
+  sendImCustomMsg(message: Given<'sendImCustomMsg'>, done: (sent: ImSendResult) => void): void {
+    this.#send('sendImCustomMsg', { ...message, id: this.getMsgUUID() }, done);
   }
 
   updateCdnLive({ cdnLiveConverter }: Given<'updateCdnLive'>, done: Done): void {
     this.#ask(done, (stay) => stay.updateStream(cdnLiveConverter));
-  }
-
-  startCdnLiveCast(request: Given<'startCdnLiveCast'>, done: Done): void {
-    this.#ask(done, (stay) => stay.request('startCdnLiveCast', request));
-  }
-
-  stopCdnLiveCast(request: Given<'stopCdnLiveCast'>, done: Done): void {
-    this.#ask(done, (stay) => stay.request('stopCdnLiveCast', request));
   }
 
   getVideoDevices(): LiveDevice[] {
@@ -232,6 +234,17 @@ export class LiveCastObject extends Subscribable implements LiveCastCalls {
     return answer;
   }
 
+  /** A call that does nothing but ask the room. */
+  #passedOn<Name extends Asked & keyof LiveCastCalls>(name: Name) {
+    return (request: LiveRequests[Name][0], done: Done<ResultOf<Name>>): void =>
+      this.#ask(done, (stay) => stay.request(name, request));
+  }
+
+  #send(name: 'sendImMsg' | 'sendImCustomMsg', message: Given<'sendImMsg'>, done: (sent: ImSendResult) => void): void {
+    const told: Done = ({ code }) => done({ result: code === SUCCESS ? SENT : code, msgId: message.id });
+    this.#ask(told, (stay) => stay.request(name, message));
+  }
+
   /** What only somebody in a room can ask. */
   #ask<Result>(done: Done<Result>, request: (stay: Stay) => Promise<Answered<Result>>): void {
     const stay = this.#stay;
@@ -253,8 +266,9 @@ export class LiveCastObject extends Subscribable implements LiveCastCalls {
   #tellAll(notices: LiveNotice[]): void {
     for (const [name, result] of notices) {
       this.#parts.log.info(name);
+      const isMessage = name === 'onImTextMessage' || name === 'onImCustomMessage';
       // The result's type belongs to the name.
-      this.tell(name, { code: SUCCESS, result } as never);
+      this.tell(name, (isMessage ? result : { code: SUCCESS, result }) as never);
     }
   }
 }

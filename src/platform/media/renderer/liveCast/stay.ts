@@ -29,7 +29,7 @@ export interface Surroundings {
   tokenExpired(): void;
 }
 
-type Asked = Exclude<keyof LiveRequests, 'join'>;
+export type Asked = Exclude<keyof LiveRequests, 'join'>;
 export type ResultOf<Name extends Asked> = NonNullable<LiveRequests[Name][1]['result']>;
 
 const flag = (on: boolean): Flag => (on ? 1 : 0);

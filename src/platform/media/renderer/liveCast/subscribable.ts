@@ -22,6 +22,8 @@ export class Subscribable implements Subscriptions {
   readonly onStartCdnLiveNotify = this.#on('onStartCdnLiveNotify');
   readonly onStopCdnLiveNotify = this.#on('onStopCdnLiveNotify');
   readonly onReportParticipantStatusNotify = this.#on('onReportParticipantStatusNotify');
+  readonly onImTextMessage = this.#on('onImTextMessage');
+  readonly onImCustomMessage = this.#on('onImCustomMessage');
   readonly onRtcEventPrepared = this.#on('onRtcEventPrepared');
   readonly onNetworkQuality = this.#on('onNetworkQuality');
   readonly onGroupAudioVolumeIndication = this.#on('onGroupAudioVolumeIndication');

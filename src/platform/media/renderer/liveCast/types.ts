@@ -3,9 +3,11 @@ import type {
   BusinessStates,
   CdnLiveInfo,
   LiveJoinResult,
+  LiveMessages,
   LiveNotices,
   LiveParticipant,
   LiveRole,
+  LiveUserPage,
 } from '../../common/lives';
 import type { Flag } from '../../common/meetings';
 import type { MediaLogger } from '../types';
@@ -116,9 +118,17 @@ export interface VolumeIndication {
   speakers: { uid: number; volume: number }[];
 }
 
+/** `result` 1: sent. Any other: not, or nobody knows. */
+export interface ImSendResult {
+  result: number;
+  msgId: string;
+}
+
 /** What is told in the room comes as results with code 0; all else as it is. */
 export type LiveCastEvents = {
   [Name in keyof LiveNotices]: [notice: LiveCastResult<LiveNotices[Name]>];
+} & {
+  [Name in keyof LiveMessages]: [message: LiveMessages[Name]];
 } & {
   /** 1: the provider. Told while `init` runs. */
   onRtcEventPrepared: [provider: number];
@@ -169,9 +179,16 @@ export interface LiveCastCalls extends Subscriptions {
     done: Done<{ businessStates: BusinessStates; desktopShare?: { desktopShares: { mediaUid: number }[] } }>,
   ): void;
   queryCDNLive(done: Done<{ cdnLive: { cdnLiveInfos: CdnLiveInfo[] } }>): void;
+  /** `cursor`: that of the page before, empty for the first one. */
+  getUserList(request: { pageSize: number; cursor: string; liveRoomId: string }, done: Done<LiveUserPage>): void;
   /** Those on the stage, the tutor among them. */
   getLiveUserList(request: { pageSize: number; liveId: string }, done: Done<{ participants: LiveParticipant[] }>): void;
   businessStatesChanged(states: BusinessStates, done: Done): void;
+
+  getMsgUUID(): string;
+  /** To everybody else in the chat room `targetId`. Sent again under the same id, it still arrives once. */
+  sendImMsg(message: { id: string; targetId: string; content: string }, done: (sent: ImSendResult) => void): void;
+  sendImCustomMsg(message: { targetId: string; content: string }, done: (sent: ImSendResult) => void): void;
 
   /** Answers 0 when the stream is on air with this layout, or off. */
   updateCdnLive(request: { cdnLiveConverter: CdnLiveConverter }, done: Done): void;

@@ -1,0 +1,53 @@
+import { expect, test } from 'vitest';
+import type { LiveUserPage } from '@/platform/media/common/lives';
+import { soon, TestLesson } from '../../test/support/liveLesson';
+import type { LivePerson } from '../../test/support/livePerson';
+import { testClient } from '../testing';
+
+const world = new TestLesson();
+
+const write = (person: LivePerson, id: string, body: object, targetId = world.lesson.roomId) =>
+  new Promise<number>((resolve) =>
+    person.cast.sendImMsg({ id, targetId, content: JSON.stringify(body) }, ({ result }) => resolve(result)),
+  );
+const read = (person: LivePerson) => person.heard('onImTextMessage').map((message) => JSON.parse((message as { body: string }).body));
+
+test('a text reaches all others once, however often it is sent', async () => {
+  const [lena, omar] = await world.begin();
+  expect(await write(omar, 'a', { content: 'Hello' })).toBe(1);
+  expect(await write(omar, 'a', { content: 'Hello' })).toBe(1);
+  expect(await write(lena, 'b', { content: 'Hi' })).toBe(1);
+  await soon(() => expect(read(omar)).toEqual([{ content: 'Hi' }]));
+  const message = { msgId: 'a', sender: `${world.lesson.roomId}/${omar.userId}`, body: '{"content":"Hello"}' };
+  expect(lena.heard('onImTextMessage')).toEqual([message]);
+  expect(await write(omar, 'c', { content: 'Hello' }, 'elsewhere')).not.toBe(1);
+});
+
+test('while the tutor has muted all, students can change their names and nothing else', async () => {
+  const [lena, omar] = await world.begin();
+  const mute = (status: number) =>
+    lena.ask((cast, done) => cast.businessStatesChanged({ mutemessage: JSON.stringify({ attr: { status } }) }, done));
+  await mute(2);
+  const name = { extras: { modifyName: '{}' } };
+  const sent = [{ content: 'a' }, { extras: { sendgift: '{}' } }, { ...name, content: 'a' }, name];
+  expect(await Promise.all(sent.map((body, at) => write(omar, String(at), body)))).toEqual([403, 403, 403, 1]);
+  expect(await write(lena, 'b', { content: 'Listen' })).toBe(1);
+  await mute(1);
+  expect(await write(omar, 'c', { content: 'a' })).toBe(1);
+  await soon(() => expect(read(lena)).toEqual([name, { content: 'a' }]));
+});
+
+test('the list of people comes in pages, with the names as they are now', async () => {
+  const [lena] = await world.begin();
+  const { api, signIn } = testClient(world.service.address);
+  const { authorization } = await signIn('omar');
+  await api('client.updateUserInfo', { authorization, nickName: 'Omar the Great' });
+  const page = async (cursor: string) => {
+    const request = { pageSize: 1, cursor, liveRoomId: world.lesson.roomId };
+    const { result } = await lena.ask<LiveUserPage>((cast, done) => cast.getUserList(request, done));
+    return { ...result, participants: result!.participants.map(({ extensions }) => extensions._nickname_media_service_) };
+  };
+  const first = await page('');
+  expect(first).toEqual({ participants: ['Lena Brook'], cursor: expect.any(String) });
+  expect(await page(first.cursor!)).toEqual({ participants: ['Omar the Great'] });
+});

@@ -1,0 +1,60 @@
+import { toRaw, watch } from 'vue';
+import { scopedLogger } from '@/framework/renderer';
+import { LIVE_ROLE, type LiveParticipant } from '@/platform/media/renderer/liveCast';
+import { useClassroomStore } from '../../server/store';
+import type { LivecastRTCUtils } from './livecastRTCUtils';
+
+const log = scopedLogger('studentList', 'classroom');
+
+/** Keeps the list of students: who is there when this window comes in, who comes later, who goes. */
+export function createMembers(live: LivecastRTCUtils) {
+  const store = useClassroomStore();
+  /** Where the next page begins; nothing after the last one. */
+  let cursor: string | undefined = '';
+  let isLoading = false;
+
+  /** Who is in the list already keeps the place there. */
+  function add(participants: LiveParticipant[]): void {
+    const members = [...toRaw(store.msgStudentList)];
+    const places = new Map(members.map(({ participantId }, at) => [participantId, at]));
+    for (const participant of participants) {
+      if (participant.businessRole === LIVE_ROLE.ANCHOR) {
+        store.teacherInfo = participant;
+        continue;
+      }
+      const at = places.get(participant.participantId);
+      if (at === undefined) members.push({ ...participant, askStatus: 'disconnect' });
+      else members[at] = { ...participant, askStatus: members[at]!.askStatus };
+    }
+    store.updateMsgStudentList(members);
+  }
+
+  /** The pages follow one another, so that the number is right and a search finds everybody. */
+  async function load(): Promise<void> {
+    if (isLoading || cursor === undefined || !store.roomId) return;
+    isLoading = true;
+    try {
+      while (cursor !== undefined) {
+        const { result } = await live.getUserList({ pageSize: store.pageSize, cursor, liveRoomId: store.roomId });
+        if (!result) return;
+        cursor = result.cursor;
+        add(result.participants);
+      }
+    } catch (error) {
+      log.error('The students could not be listed:', error);
+    } finally {
+      isLoading = false;
+    }
+  }
+  watch(() => store.groupId, (groupId) => groupId && load());
+
+  return {
+    join: (participant: LiveParticipant) => add([participant]),
+    leave({ participant }: { participant: LiveParticipant }): void {
+      const others = toRaw(store.msgStudentList).filter(({ participantId }) => participantId !== participant.participantId);
+      store.updateMsgStudentList(others);
+    },
+    /** Goes on where a page could not be had. */
+    load,
+  };
+}
