@@ -11,6 +11,7 @@ type Modules = Record<string, () => Promise<{ default: MainModule }>>;
 const MODULES: Modules = {
   im: () => import('@/im/main'),
   imageViewer: () => import('@/im/main/imageViewer'),
+  share: () => import('@/share/main'),
   conference: () => import('@/conference/main'),
   classroom: () => import('@/classroom/main'),
 };

@@ -7,6 +7,8 @@ const FAILURES: Record<string, CaptureFailure> = {
   NotAllowedError: 'refused',
 };
 
+export const failureOf = (error: unknown): CaptureFailure => FAILURES[(error as Error).name] ?? 'failed';
+
 /** What cameras and microphones have in common. */
 export abstract class DeviceCapture implements Capture {
   readonly #changes = new Events<{ change: [] }>(reportError);
@@ -97,7 +99,7 @@ export abstract class DeviceCapture implements Capture {
       const stream = await navigator.mediaDevices.getUserMedia({ [this.kind]: constraints });
       track = stream.getTracks()[0]!;
     } catch (error) {
-      failure = FAILURES[(error as Error).name] ?? 'failed';
+      failure = failureOf(error);
       this.log.error(`No ${this.kind} (${failure}):`, error);
     }
     if (turn !== this.#tries) {

@@ -1,4 +1,5 @@
 import { Events } from '@/platform/runtime/common/events';
+import { COMPUTER_SOUND } from '../common/computerSound';
 import type { Device, Devices, MediaLogger } from './types';
 
 /** Names by which the browser lists some devices a second time. */
@@ -6,7 +7,7 @@ const DEFAULT = 'default';
 const DOUBLES = [DEFAULT, 'communications'];
 
 function listOf(kind: MediaDeviceKind, all: readonly MediaDeviceInfo[]): Device[] {
-  const devices = all.filter((each) => each.kind === kind);
+  const devices = all.filter((each) => each.kind === kind && each.label !== COMPUTER_SOUND);
   const first = devices.find(({ deviceId }) => deviceId === DEFAULT)?.groupId;
   return devices
     .filter(({ deviceId }) => !DOUBLES.includes(deviceId))

@@ -1,9 +1,10 @@
 import type { Dispose } from '@/platform/runtime/common/channel';
+import type { Surface, SurfaceKind } from '../common/screens';
 
 /**
  * The parts of the media layer, which know neither meetings nor lessons. Whoever opens one closes it:
- * `openDevices(log)`, `openCamera(log)`, `openMicrophone(log)`, `openViews()` and `openMesh(options)`, each in the file of its
- * name. `Conference` and `LiveCast` are put together from them.
+ * `openDevices(log)`, `openCamera(log)`, `openMicrophone(log)`, `openScreen(line, log)`, `openComputerSound(line, log)`,
+ * `openViews()` and `openMesh(options)`, each in the file of its name. `Conference` and `LiveCast` are put together from them.
  */
 
 export interface MediaLogger {
@@ -78,6 +79,31 @@ export interface Camera extends Capture {
   readonly profile: VideoProfile;
   /** Changes the running picture too. It begins with 640 × 360. */
   setProfile(profile: VideoProfile): void;
+}
+
+/**
+ * A screen or a window that this computer shows to others; no track while it shows nothing. It ends by itself when the
+ * person says so to the browser, or closes the window. The controller serves it by `serveScreens`.
+ */
+export interface SharedScreen extends Source {
+  /** What there is just now, and at once. No windows where the system doesn't tell of them. */
+  listScreens(): Surface[];
+  listWindows(): Surface[];
+  /**
+   * Shows this one in place of the one before, at most as large as the profile says. Comes right after a person's click:
+   * where the system doesn't let programs choose, the browser asks them itself. After a failure all is as before.
+   */
+  share(kind: SurfaceKind, id: number, profile: VideoProfile): Promise<CaptureFailure | undefined>;
+  stop(): void;
+}
+
+/**
+ * What the other programs of this computer play, without what this one plays itself. For a `Mixer`. The controller serves it
+ * by `serveComputerSound`.
+ */
+export interface ComputerSound extends Source {
+  /** At once; the track follows. False where it can't be had. */
+  turn(on: boolean): boolean;
 }
 
 /** `cover` fills the place and cuts the edges; `contain` shows the whole picture. */

@@ -9,6 +9,12 @@ import { findBrowser } from './findBrowser';
 /** Folder of the user data that holds what crashes leave. */
 export const CRASHES = 'crashes';
 
+/**
+ * Pages may capture what has this name without a question. So the browser calls the screen, if there is only one; a window
+ * bears it for the moment in which it's asked for.
+ */
+export const TAKEN = 'Entire screen';
+
 /** Written before the first start: no question, bubble or bar of the browser's own. */
 const PREFERENCES = {
   credentials_enable_service: false,
@@ -52,6 +58,8 @@ const FLAGS: readonly (readonly [string, string?])[] = [
   ['disable-renderer-backgrounding'],
   // Whoever speaks is heard in a window that nobody has clicked yet.
   ['autoplay-policy', 'no-user-gesture-required'],
+  // Only the application's own pages may ask for it.
+  ['auto-select-desktop-capture-source', TAKEN],
   // The browser calls nobody by itself.
   ['disable-background-networking'],
   ['disable-breakpad'],

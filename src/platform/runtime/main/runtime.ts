@@ -14,10 +14,12 @@ import { openExternally, openFile, showInFolder } from './external';
 import { MessageTable } from './messages';
 import { openAtLogin } from './openAtLogin';
 import { watchScreenLock } from './screenLock';
+import { ComputerScreens } from './screens';
 import { Server } from './server';
 import { SessionTray } from './tray';
 import type { AppWindow, Dispose, Runtime, RuntimeOptions, Tray, TrayOptions, WindowOptions } from './types';
 import { BrowserWindow, type WindowHost } from './window';
+import { X11Session } from './x11Session';
 
 /** Granted to the application's pages without a question. */
 const PERMISSIONS = ['camera', 'microphone', 'clipboard-read', 'window-management'];
@@ -35,11 +37,12 @@ export class BrowserRuntime implements Runtime {
   readonly messages: MessageTable;
   readonly server: Server;
   readonly cookies: CookieJar;
+  readonly screens: ComputerScreens;
   readonly #windows = new Map<number, BrowserWindow>();
   readonly #sockets = new WebSocketServer({ noServer: true, maxPayload: MAX_BYTES, handleProtocols: () => PROTOCOL });
   readonly #events: Events<{ allWindowsClosed: []; quit: [] }>;
   readonly #downloads: Downloads;
-  #desktop: Promise<DesktopWindows | undefined> | undefined;
+  #x11: Promise<X11Session | undefined> | undefined;
   #lastId = 0;
 
   constructor(
@@ -66,10 +69,18 @@ export class BrowserRuntime implements Runtime {
       headless: options.headless ?? false,
       log,
     });
-    this.cookies = new CookieJar(browser.devtools.browser, this.server, () => {
+    const page = () => {
       const window = this.#find((one) => one.canOpenWindows);
       return window?.sessionId ? browser.devtools.session(window.sessionId) : undefined;
-    });
+    };
+    this.cookies = new CookieJar(browser.devtools.browser, this.server, page);
+    // With Wayland, X11 sees nothing but its own programs.
+    const session = async () => (this.#hasDesktop && !process.env.WAYLAND_DISPLAY ? this.#findX11() : undefined);
+    const ownWindows = async () => {
+      const ids = [...this.#windows.values()].map(async (window) => [(await window.desktopId) ?? 0, window.id] as const);
+      return new Map(await Promise.all(ids));
+    };
+    this.screens = new ComputerScreens({ session, page, ownWindows });
   }
 
   async start(): Promise<void> {
@@ -100,7 +111,7 @@ export class BrowserRuntime implements Runtime {
       browser.post('Browser.setPermission', { origin: this.server.origin, permission: { name }, setting: 'granted' });
     }
     // There is time while the browser starts; later the first page would wait for it.
-    if (this.#hasDesktop) void this.#findDesktop();
+    if (this.#hasDesktop) void this.#findX11();
   }
 
   get #hasDesktop(): boolean {
@@ -191,7 +202,12 @@ export class BrowserRuntime implements Runtime {
       origin: this.server.origin,
       downloads: this.#downloads,
       keepsFrames: !this.options.headless && !this.#hasDesktop,
-      desktop: this.#hasDesktop ? () => this.#findDesktop() : undefined,
+      desktop: this.#hasDesktop
+        ? async () => {
+            const session = await this.#findX11();
+            return session && new DesktopWindows(session);
+          }
+        : undefined,
       screenChanged: () => {
         for (const window of this.#windows.values()) void window.fit();
       },
@@ -202,12 +218,12 @@ export class BrowserRuntime implements Runtime {
     };
   }
 
-  #findDesktop(): Promise<DesktopWindows | undefined> {
-    this.#desktop ??= DesktopWindows.open(() => (this.#desktop = undefined)).catch((error: unknown) => {
+  #findX11(): Promise<X11Session | undefined> {
+    this.#x11 ??= X11Session.open(() => (this.#x11 = undefined)).catch((error: unknown) => {
       this.options.log.warn('no X11 desktop:', error);
       return undefined;
     });
-    return this.#desktop;
+    return this.#x11;
   }
 
   #find(test: (window: BrowserWindow) => boolean): BrowserWindow | undefined {
@@ -266,7 +282,7 @@ export class BrowserRuntime implements Runtime {
 
   #end(): void {
     for (const window of this.#windows.values()) window.fail(new Error('The browser has ended.'));
-    void this.#desktop?.then((desktop) => desktop?.close());
+    void this.#x11?.then((session) => session?.close());
     this.#events.emit('quit');
   }
 }

@@ -301,6 +301,28 @@ export interface Tray {
   destroy(): void;
 }
 
+/** What can be shown to others: one of this computer's screens, or a window of any program. In the pages' pixels. */
+export interface Surface extends Bounds {
+  /** The browser names it so once it's captured; 0 where the system doesn't say. */
+  id: number;
+  name: string;
+  /** How many of the screen's pixels make one of the pages'. */
+  scale: number;
+  /** Of the application's own windows. */
+  windowId?: number;
+}
+
+/** This computer's screens. Where they aren't X11's, little is known of them, and the browser asks the person itself. */
+export interface Screens {
+  listDisplays(): Promise<Surface[]>;
+  /** Those that can be seen, the front one first. */
+  listWindows(): Promise<Surface[]>;
+  /** A small picture of how it looks now, as a file that browsers show. */
+  takePicture(surface: Surface): Promise<Buffer | undefined>;
+  /** Until it is disposed, a page that asks the browser for a window gets this one without a question. Nothing: it has gone. */
+  offerWindow(id: number): Promise<Dispose | undefined>;
+}
+
 export interface RuntimeLog {
   info(...values: unknown[]): void;
   warn(...values: unknown[]): void;
@@ -332,6 +354,7 @@ export interface Runtime {
   readonly messages: Messages;
   readonly cookies: Cookies;
   readonly server: PageServer;
+  readonly screens: Screens;
   readonly windows: readonly AppWindow[];
   openWindow(options: WindowOptions): Promise<AppWindow>;
   windowById(id: number): AppWindow | undefined;

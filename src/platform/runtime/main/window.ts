@@ -125,7 +125,8 @@ export class BrowserWindow implements AppWindow {
   #session: Session | undefined;
   #frame: Promise<number> | undefined;
   #frames: Frames | undefined;
-  #desktopId: Promise<number | undefined> | undefined;
+  /** What the desktop calls it, once that was needed. */
+  desktopId: Promise<number | undefined> | undefined;
   #state: WindowState = 'normal';
   #stateBefore: WindowState = 'normal';
   #bounds: Bounds;
@@ -547,15 +548,15 @@ export class BrowserWindow implements AppWindow {
 
   /** The desktop knows windows by their titles only, so this one has a title of its own for a moment. */
   #findOnDesktop(desktop: DesktopWindows): Promise<number | undefined> {
-    this.#desktopId ??= (async () => {
+    this.desktopId ??= (async () => {
       const mark = randomUUID();
       const before = await this.#session?.call(CHANGE_TITLE, mark);
       const id = await desktop.find(mark);
       this.#session?.call(RESTORE_TITLE, mark, before || this.options.title || '').catch(() => {});
-      if (id === undefined) this.#desktopId = undefined;
+      if (id === undefined) this.desktopId = undefined;
       return id;
     })();
-    return this.#desktopId;
+    return this.desktopId;
   }
 
   #setState(windowState: WindowState): void {

@@ -1,0 +1,45 @@
+import { execFile } from 'node:child_process';
+import { promisify } from 'node:util';
+import type { HandlerOptions, Messages, RuntimeLog } from '@/platform/runtime/main/types';
+import { COMPUTER_SOUND, HEAR_COMPUTER } from '../common/computerSound';
+
+/** Milliseconds that the sound server may take: a page stands still meanwhile. */
+const PATIENCE = 2000;
+
+const run = promisify(execFile);
+
+/** Asks PulseAudio, or what speaks its language. */
+const pactl = async (...args: string[]) => (await run('pactl', args, { timeout: PATIENCE })).stdout.trim();
+
+async function unload(): Promise<void> {
+  // Also those of an earlier run, which may have ended without a word.
+  const modules = (await pactl('list', 'short', 'modules')).split('\n').filter((line) => line.includes(COMPUTER_SOUND));
+  for (const line of modules) await pactl('unload-module', line.split('\t')[0]!);
+}
+
+async function load(): Promise<void> {
+  await unload();
+  const speakers = await pactl('get-default-sink');
+  const name = [`source_name=${COMPUTER_SOUND}`, `source_properties=device.description=${COMPUTER_SOUND}`];
+  await pactl('load-module', 'module-remap-source', `master=${speakers}.monitor`, ...name);
+}
+
+/** Lets these windows' pages hear what the computer plays (`openComputerSound`). */
+export function serveComputerSound(messages: Pick<Messages, 'answer'>, windows: HandlerOptions, log: RuntimeLog): void {
+  const end = () => unload().catch((error: unknown) => log.warn("The computer's sound is still there as a microphone:", error));
+  messages.answer(
+    HEAR_COMPUTER,
+    async ({ window }, on) => {
+      try {
+        if (on) await load();
+        else await unload();
+        if (on) window.once('closed', end);
+        return true;
+      } catch (error) {
+        log.warn("The computer's sound can't be had:", error);
+        return false;
+      }
+    },
+    windows,
+  );
+}

@@ -1,0 +1,65 @@
+import { Events } from '@/platform/runtime/common/events';
+import type { PageRuntime } from '@/platform/runtime/renderer/types';
+import { COMPUTER_SOUND, HEAR_COMPUTER } from '../common/computerSound';
+import type { ComputerSound, MediaLogger } from './types';
+
+/** Milliseconds until the browser has noticed the new device. */
+const PATIENCE = 5000;
+
+/** Opens the device as soon as it is there. Any other one would let people be heard who are muted. */
+async function listen(): Promise<MediaStreamTrack> {
+  const { mediaDevices } = navigator;
+  const ended = AbortSignal.timeout(PATIENCE);
+  for (;;) {
+    const changed = new Promise((resolve, reject) => {
+      mediaDevices.addEventListener('devicechange', resolve, { once: true });
+      ended.addEventListener('abort', () => reject(ended.reason as Error));
+    });
+    // It is asked for only while it isn't there.
+    changed.catch(() => undefined);
+    const device = (await mediaDevices.enumerateDevices()).find(({ label }) => label === COMPUTER_SOUND);
+    if (device) {
+      // The browser takes out what it plays itself: nobody hears their own voice come back.
+      const audio = { deviceId: { exact: device.deviceId }, echoCancellation: true, noiseSuppression: false, autoGainControl: false };
+      return (await mediaDevices.getUserMedia({ audio })).getAudioTracks()[0]!;
+    }
+    await changed;
+  }
+}
+
+export function openComputerSound(line: Pick<PageRuntime, 'askNow'>, log: MediaLogger): ComputerSound {
+  const changes = new Events<{ change: [] }>(reportError);
+  let track: MediaStreamTrack | undefined;
+  let tries = 0;
+
+  const take = (next?: MediaStreamTrack) => {
+    if (next === track) return;
+    track?.stop();
+    track = next;
+    changes.emit('change');
+  };
+  const start = async (turn: number) => {
+    try {
+      const heard = await listen();
+      if (turn !== tries) return heard.stop();
+      heard.addEventListener('ended', () => heard === track && take());
+      take(heard);
+    } catch (error) {
+      log.error("Nothing comes of the computer's sound:", error);
+    }
+  };
+
+  return {
+    get track() {
+      return track;
+    },
+    onChange: (listener) => changes.on('change', listener),
+    turn(on) {
+      const turn = ++tries;
+      if (!on) take();
+      const isDone = line.askNow(HEAR_COMPUTER, on);
+      if (on && isDone) void start(turn);
+      return isDone;
+    },
+  };
+}
