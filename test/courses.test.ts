@@ -101,5 +101,5 @@ test('a course is copied into a draft, which is left only on purpose, saved, and
   await lena.click('link', '[Draft] Chess');
   await lena.click('button', 'PUBLISH');
   await lena.click('button', 'OK');
-  await lena.main.waitForFunction(() => document.querySelectorAll('.courses-row').length === 3);
+  await lena.main.waitForFunction(() => document.querySelectorAll('.desk-row').length === 3);
 });

@@ -73,7 +73,8 @@ export const RendererUtils = {
   reportImportMember(
     addType: number,
     classId: string,
-    result: Outcome,
+    /** 3: the person has given it up. */
+    result: Outcome | 3,
     successNum?: number,
     failedNum?: number,
     error?: ServerError,

@@ -7,15 +7,17 @@ interface Question {
   /** What the buttons do, in a word each: "Delete" says more than "OK". */
   yes?: string;
   no?: string;
+  isDangerous?: boolean;
 }
 
 /** Asks before something is done that can't be taken back. True to go on. */
-export async function ask({ title, text, yes = i18n.t('OV_Confirm'), no = i18n.t('OV_Protocol_Cancel') }: Question): Promise<boolean> {
+export async function ask({ title, text, yes = i18n.t('OV_Confirm'), no = i18n.t('OV_Protocol_Cancel'), isDangerous }: Question): Promise<boolean> {
   try {
     await ElMessageBox({
       title,
       message: text,
       confirmButtonText: i18n.upperCase(yes),
+      confirmButtonType: isDangerous ? 'danger' : 'primary',
       cancelButtonText: i18n.upperCase(no),
       showCancelButton: true,
       showClose: false,

@@ -1,3 +1,6 @@
+import type { ContactItem } from '@/common/offers/im';
+import { i18n } from '@/langs';
+
 /** Somebody as pages show them. */
 export interface Person {
   id: string;
@@ -6,3 +9,9 @@ export interface Person {
   /** Its address; empty without one. */
   picture: string;
 }
+
+export const contactPerson = ({ frdUID, remarkName, nickName, imageURL }: ContactItem): Person => ({
+  id: frdUID,
+  name: remarkName || nickName || i18n.t('IM_MODULE.OV_No_NickName'),
+  picture: imageURL,
+});

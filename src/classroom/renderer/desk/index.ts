@@ -20,7 +20,7 @@ export function installDesk({ eventBus, registerTab, router, store }: Registry):
       {
         path: 'classroom',
         component: () => import('./home/ClassroomHome.vue'),
-        redirect: ({ query }) => ({ path: `${HOME}/course`, query }),
+        redirect: ({ query }) => ({ path: `${HOME}/${query.target === 'class' ? 'class' : 'course'}`, query }),
         children: [
           {
             path: 'course',
@@ -31,6 +31,7 @@ export function installDesk({ eventBus, registerTab, router, store }: Registry):
               { path: 'draftInfo', component: () => import('./drafts/DraftDetail.vue') },
             ],
           },
+          { path: 'class', component: () => import('./classes/TeClass.vue') },
           { path: 'chapter/:id', meta: { hideNav: true }, component: () => import('./lessons/ChapterInfo.vue') },
           { path: 'draftSectionInfo', meta: { hideNav: true }, component: () => import('./drafts/DraftSectionInfo.vue') },
         ],

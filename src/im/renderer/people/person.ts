@@ -6,12 +6,6 @@ import type { PersonProfile } from './openChatWith';
 
 /* Messaging's records of somebody, each as a view shows it. */
 
-export const contactPerson = ({ frdUID, remarkName, nickName, imageURL }: ContactItem): Person => ({
-  id: frdUID,
-  name: isNoNickName(remarkName || nickName),
-  picture: imageURL,
-});
-
 export const contactProfile = ({ frdUID, nickName, remarkName, imageURL, siteId, nationalCode }: ContactItem): PersonProfile => ({
   userId: frdUID,
   nickName,

@@ -4,10 +4,10 @@ import { runtime } from '@/platform/runtime/renderer';
 import { toast } from '@/ui/toast';
 import { ReportResult } from '../../../common/classroomEnums';
 import { DESK_EVENTS } from '../../../common/messages';
-import { RESULT_CODE, type SeriesInfo } from '../../../common/records';
+import type { SeriesInfo } from '../../../common/records';
 import { api } from '../../server/api';
-import { getCsrftoken } from '../../server/connection';
 import { classroomReporter } from '../../server/reports';
+import { askTwice, succeeded } from '../../server/secondTry';
 import { turns } from '../../server/turns';
 
 /** `status` of an entry that is the heading of a group. */
@@ -32,23 +32,12 @@ export function courseList(changed: (courses: SeriesInfo[]) => void) {
       ...(searchText.value && { query: searchText.value }),
       ...(showStatus.value && { showStatus: showStatus.value }),
     });
-  type Page = Awaited<ReturnType<typeof request>>;
-
-  const succeeded = (page: Page | undefined): page is Page => Number(page?.result.resultCode) === RESULT_CODE.OK;
-
-  /** One more try; without an answer it waits for a new anti-forgery token first. */
-  async function firstPage(): Promise<Page | undefined> {
-    const page = await request(0).catch(() => undefined);
-    if (succeeded(page)) return page;
-    if (!page) await getCsrftoken('courseList').catch(() => undefined);
-    return request(0).catch(() => undefined);
-  }
 
   /** From the beginning. `since`: when the person has opened the list, for the first time. */
   async function load(since?: number): Promise<void> {
     const isCurrent = begin();
     isLoading.value = true;
-    const page = await firstPage();
+    const page = await askTwice(() => request(0), 'courseList');
     if (!isCurrent()) return;
     isLoading.value = false;
     isLoadingMore.value = false;

@@ -1,4 +1,5 @@
 import type { InjectionKey } from 'vue';
+import type { SettleInPage } from '../../tutor/gate';
 import type SettleIn from '../../tutor/SettleIn.vue';
 
 /**
@@ -6,3 +7,6 @@ import type SettleIn from '../../tutor/SettleIn.vue';
  * and shows what they can do; the home provides it to its pages.
  */
 export const TEACHER_GATE: InjectionKey<InstanceType<typeof SettleIn>['startApplyEvent']> = Symbol('teacher gate');
+
+/** Shows a page of the way to teaching, for somebody whom the service has refused. */
+export const TUTOR_PAGE: InjectionKey<(page: SettleInPage) => void> = Symbol('tutor page');

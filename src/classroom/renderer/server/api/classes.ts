@@ -1,6 +1,6 @@
 import type { HttpResponse } from '@/framework/common/http';
 import { ReportResult } from '../../../common/classroomEnums';
-import type { Answer, Result } from '../../../common/records';
+import type { Answer, ClassRole, Result } from '../../../common/records';
 import { classroomReporter as reporter } from '../reports';
 import { request } from '../request';
 import { bodyOf, reported, resultOf, type With } from './answers';
@@ -13,13 +13,12 @@ export interface ClassItem {
   className: string;
   groupId: string;
   totalMemberCount: number;
-  /** "creator", "teacher" or "student". */
-  role: string;
+  role: ClassRole;
 }
 
 export interface ClassMember {
   userId: string;
-  role: string;
+  role: ClassRole;
   userNickname: string;
   /** The name in the class. */
   mbNickName: string;
@@ -83,7 +82,7 @@ export const classCalls = {
   getClassMemberList: (classId: string) =>
     bodyOf(
       'get Class Member List',
-      request.get<With<{ role: string; displayId: string; allowJoinRequest: boolean; classMemberList: ClassMember[] }>>(
+      request.get<With<{ role: ClassRole; displayId: string; allowJoinRequest: boolean; classMemberList: ClassMember[] }>>(
         `${paths.getUserClassDetail}${classId}/memberlist`,
       ),
     ),
@@ -106,8 +105,7 @@ export const classCalls = {
       (result) => void reporter.reportUpdateClassTeachers(outcomeOf(result), classId, teachers, result),
     ),
 
-  /** "invitationText" is what can be asked for. */
-  getClassData: (classId: string, dataList: string[]) =>
+  getClassData: (classId: string, dataList: 'invitationText') =>
     reported(
       resultOf(
         'get invitationText List',

@@ -2,6 +2,7 @@ import type { LiveParticipant } from '@/platform/media/common/lives';
 import { RtcProvider, type ValueOf, type WebsocketState } from '../../../common/classroomEnums';
 import type { CdnLiveInfo, DiscussionMessage, LiveMember, OrderCommand } from '../../../common/live';
 import type { SectionInfo, SeriesInfo } from '../../../common/records';
+import type { ClassItem } from '../api/classes';
 
 /** A course that is being prepared; `draftStatu` while the service doesn't have its changes. */
 export interface SeriesDraft extends Partial<SeriesInfo> {
@@ -28,7 +29,7 @@ const applicationState = () => ({
   /** Where the sheet for importing members is, if the service says so. */
   templateUrl: '',
   selectClassId: '',
-  selectClassInfo: {} as Record<string, unknown>,
+  selectClassInfo: {} as Partial<ClassItem>,
   /** Tells that a class or course is gone. */
   classBoxShow: false,
   breadcrumbList: [] as { path: string; title?: string }[],

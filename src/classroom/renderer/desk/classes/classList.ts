@@ -1,0 +1,53 @@
+import { computed, ref, shallowRef } from 'vue';
+import { i18n } from '@/langs';
+import { toast } from '@/ui/toast';
+import { api } from '../../server/api';
+import type { ClassItem } from '../../server/api/classes';
+import { askTwice, succeeded } from '../../server/secondTry';
+import { useClassroomStore } from '../../server/store';
+import { turns } from '../../server/turns';
+
+/** The person's classes, and the one that is selected, which the store knows too. */
+export function classList() {
+  const store = useClassroomStore();
+  const all = shallowRef<readonly ClassItem[]>([]);
+  /** Part of a name; empty for all. */
+  const filter = ref('');
+  const classes = computed(() => all.value.filter(({ className }) => className.includes(filter.value)));
+  /** Another record each time, so that its page knows when to begin anew. */
+  const selected = shallowRef<ClassItem>();
+  const isLoading = ref(false);
+  const begin = turns();
+
+  function select(item: ClassItem | undefined): void {
+    selected.value = item && { ...item };
+    store.selectClassId = item?.classId ?? '';
+    store.selectClassInfo = selected.value ?? {};
+  }
+
+  /** `groupId`: the class to select, if it is there; else the one that was, else the first. */
+  async function load(groupId = selected.value?.groupId): Promise<void> {
+    const isCurrent = begin();
+    isLoading.value = true;
+    const answer = await askTwice(api.getClassList, 'TeClass');
+    if (!isCurrent()) return;
+    isLoading.value = false;
+    if (!succeeded(answer)) {
+      if (!document.hidden) toast(i18n.t('KVT_Liveportal_Connected_Failed'), 'error');
+      return;
+    }
+    all.value = answer.classItems ?? [];
+    select(classes.value.find((item) => item.groupId === groupId) ?? classes.value[0]);
+  }
+
+  function search(text: string): void {
+    filter.value = text;
+    select(classes.value[0]);
+  }
+
+  function setMemberCount(groupId: string, totalMemberCount: number): void {
+    all.value = all.value.map((item) => (item.groupId === groupId ? { ...item, totalMemberCount } : item));
+  }
+
+  return { all, filter, classes, selected, isLoading, select, load, search, setMemberCount };
+}
