@@ -1,0 +1,66 @@
+import { writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { utils, write } from '@e965/xlsx';
+import type { ElementHandle } from 'puppeteer-core';
+import { test } from 'vitest';
+import type { Client } from './support/client';
+import { enter, isIn } from './support/signIn';
+import { World } from './support/world';
+
+const world = new World();
+
+const says = (client: Client, text: string) => client.main.waitForSelector(`::-p-text(${text})`, { visible: true });
+
+async function openClasses(account: string, name: string): Promise<Client> {
+  const client = await world.start();
+  await enter(client, account);
+  await isIn(client, name);
+  await client.click('button', 'Desk');
+  await client.click('button', 'Online classroom');
+  await client.click('link', 'Classes');
+  return client;
+}
+
+test('a tutor makes a class and fills it; a student finds it by its number, joins, and leaves it', async () => {
+  const lena = await openClasses('lena', 'Lena Brook');
+  await lena.see('heading', 'Members (3)');
+  await lena.click('button', 'Create class');
+  await lena.click('menuitem', 'Create class');
+  await (await lena.see('textbox', 'Enter class name')).type('Chess');
+  await lena.click('button', 'CREATE');
+  await lena.see('heading', 'Members (1)');
+
+  await lena.click('button', 'Add');
+  await lena.click('tab', 'Import batch');
+  const sheet = utils.book_new(utils.aoa_to_sheet([['nobody'], ['omar']]));
+  const path = join(lena.userData, 'class.xls');
+  const list = (await lena.main.$('.imp-friends [type=file]')) as ElementHandle<HTMLInputElement>;
+  await writeFile(path, 'nobody');
+  await list.uploadFile(path);
+  await says(lena, 'Unable to import. Please try again.');
+  await writeFile(path, write(sheet, { type: 'buffer', bookType: 'biff8' }) as Buffer);
+  await list.uploadFile(path);
+  await says(lena, "User doesn't exist");
+  await lena.click('button', 'DONE');
+  await lena.see('heading', 'Members (2)');
+
+  await (await says(lena, 'Allow students to join themselves'))!.click();
+  await lena.see('link', 'COPY');
+  const number = await lena.main.$eval('.self-join strong bdi', ({ textContent }) => textContent!);
+  const mei = await openClasses('mei', 'Mei Rivers');
+  await mei.see('heading', 'Drawing class');
+  await (await mei.see('textbox', 'Enter class name/ID')).type(number);
+  await mei.click('link', `Find class ${number}`);
+  await mei.click('button', 'JOIN');
+  await mei.see('heading', 'Members (3)');
+  await mei.see('heading', 'Chess');
+  await mei.click('button', 'Messages');
+  await says(mei, 'Chess');
+
+  await mei.click('button', 'Desk');
+  await (await mei.main.waitForSelector('.class-page header button'))!.click();
+  await mei.click('menuitem', 'Leave class');
+  await mei.click('button', 'LEAVE');
+  await says(mei, "You've left the class.");
+  await mei.see('heading', 'Drawing class');
+});
