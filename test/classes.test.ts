@@ -15,10 +15,14 @@ async function openClasses(account: string, name: string): Promise<Client> {
   const client = await world.start();
   await enter(client, account);
   await isIn(client, name);
+  await lookAtClasses(client);
+  return client;
+}
+
+async function lookAtClasses(client: Client): Promise<void> {
   await client.click('button', 'Desk');
   await client.click('button', 'Online classroom');
   await client.click('link', 'Classes');
-  return client;
 }
 
 test('a tutor makes a class and fills it; a student finds it by its number, joins, and leaves it', async () => {
@@ -57,7 +61,7 @@ test('a tutor makes a class and fills it; a student finds it by its number, join
   await mei.click('button', 'Messages');
   await says(mei, 'Chess');
 
-  await mei.click('button', 'Desk');
+  await lookAtClasses(mei);
   await (await mei.main.waitForSelector('.class-page header button'))!.click();
   await mei.click('menuitem', 'Leave class');
   await mei.click('button', 'LEAVE');
