@@ -42,7 +42,7 @@ const log = () => readFile(join(client.userData, 'logs/main.log'), 'utf8');
 async function openSettings(): Promise<void> {
   // Signing in ends with the first tab's page.
   await client.see('heading', 'Messages');
-  await client.click('button', 'Other');
+  await client.click('button', 'More');
   await client.click('button', 'Settings');
 }
 

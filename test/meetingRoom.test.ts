@@ -91,7 +91,7 @@ test('people see and hear each other, by name, and at once who switches off', as
 
   await omar.click('button', `${OMAR} (Me)`, his);
   await (await omar.see('textbox', 'Change nickname', his)).type('Dr. Fields');
-  await omar.click('button', 'YES', his);
+  await omar.click('button', 'OK', his);
   await eventually(async () => expect(await pictures(hers)).toHaveProperty('Dr. Fields'));
 });
 
@@ -100,11 +100,11 @@ test('an invited friend reads of the meeting in the chat, finds it among the mee
   await lena.click('button', 'Meetings');
   await lena.click('button', 'Start meeting');
   await (await lena.see('textbox', 'Topic')).type('Tea');
-  await lena.click('button', 'JOIN');
+  await lena.click('button', 'START');
   const hers = await lena.window(ROOM);
   await lena.click('button', 'INVITE PARTICIPANTS', hers);
   await lena.click('checkbox', OMAR, hers);
-  await lena.click('button', 'YES', hers);
+  await lena.click('button', 'OK', hers);
   await hers.waitForSelector('text/Invitation sent.');
   await hers.evaluate(script);
 
@@ -150,7 +150,7 @@ test('somebody whose client was killed is back once, and the host ends the meeti
 
   await lena.click('button', 'Close', hers);
   await (await hers.waitForSelector('text/End the meeting too'))!.click();
-  await lena.click('button', 'YES', hers);
+  await lena.click('button', 'OK', hers);
   await his.waitForSelector('text/The meeting has ended.');
   await Promise.all([closed(lena), closed(again)]);
 });

@@ -31,9 +31,9 @@ it('a new meeting begins at once, shows in the list, and is the only one at a ti
   const lena = await openMeetings();
   await lena.click('button', 'Start meeting');
   await (await lena.see('textbox', 'Topic')).type('Tea');
-  await lena.click('button', 'JOIN');
+  await lena.click('button', 'START');
   await lena.window(ROOM);
-  await lena.main.waitForSelector('text/Schedule meeting(1)');
+  await lena.main.waitForSelector('text/Scheduled meetings (1)');
   await lena.main.waitForSelector('li ::-p-text(Tea)');
 
   await lena.click('button', 'Start meeting');
@@ -82,8 +82,8 @@ it('a meeting is planned, changed and called off with everybody who is invited',
   await (await picker.waitForSelector('aria/YES[role="button"]'))!.click();
   await lena.main.waitForSelector('text/Participants 2');
 
-  await lena.click('button', 'YES');
-  await lena.main.waitForSelector('text/Schedule meeting(1)');
+  await lena.click('button', 'OK');
+  await lena.main.waitForSelector('text/Scheduled meetings (1)');
   await omar.see('button', 'Messages 1');
   await listed(omar, 'Picnic');
 
@@ -97,9 +97,9 @@ it('a meeting is planned, changed and called off with everybody who is invited',
 
   await lena.click('button', 'More');
   await lena.click('menuitem', 'CANCEL MEETING');
-  await lena.click('button', 'YES');
-  await lena.main.waitForSelector('text/Schedule meeting(0)');
-  await listed(omar, 'Schedule meeting(0)');
+  await lena.click('button', 'OK');
+  await lena.main.waitForSelector('text/Scheduled meetings (0)');
+  await listed(omar, 'Scheduled meetings (0)');
 });
 
 it('what was typed for a meeting stays until the service takes it', async () => {
@@ -108,12 +108,12 @@ it('what was typed for a meeting stays until the service takes it', async () => 
   const topic = await lena.see('textbox', 'Topic');
   await topic.type('Picnic');
   const startAgain = await world.stopService();
-  await lena.click('button', 'YES');
+  await lena.click('button', 'OK');
   await lena.main.waitForSelector('text/Network error. Check your network settings.');
   await startAgain();
   expect(await topic.evaluate((field) => (field as HTMLInputElement).value)).toBe('Picnic');
-  await lena.click('button', 'YES');
-  await lena.main.waitForSelector('text/Schedule meeting(1)');
+  await lena.click('button', 'OK');
+  await lena.main.waitForSelector('text/Scheduled meetings (1)');
 });
 
 it('a guest waits until the host lets her in; one who is denied reads so, and stays outside', async () => {
@@ -121,7 +121,7 @@ it('a guest waits until the host lets her in; one who is denied reads so, and st
   const [lena, mei] = await Promise.all([openMeetings(), openMeetings('mei', 'Mei Rivers')]);
   await lena.click('button', 'Schedule');
   await (await lena.main.waitForSelector('text/Allow sharing'))!.click();
-  await lena.click('button', 'YES');
+  await lena.click('button', 'OK');
   await lena.click('button', 'JOIN');
   await joinFromDialog(lena);
   const hers = await lena.window(ROOM);
@@ -151,6 +151,6 @@ it('a guest waits until the host lets her in; one who is denied reads so, and st
 
   await omar.join(meeting!, { code: conferenceSettings.participantCode });
   await lena.click('button', 'DENY', hers);
-  await lena.click('button', 'YES', hers);
+  await lena.click('button', 'OK', hers);
   await vi.waitFor(() => expect(omar.events.at(-1)).toEqual(['onAgreeJoinConf', { agree: false }]), 10_000);
 });

@@ -136,7 +136,7 @@ it('keeps a meeting open until its page lets it go', async () => {
   expect(await hear(room, CONFERENCE_EVENTS.JOIN_RESULT, () => send(room, CONFERENCE_MAIN_EVENTS.CLOSE, refusal))).toEqual(['2']);
 
   await pressClose(room);
-  await client.click('button', 'YES', room);
+  await client.click('button', 'OK', room);
   await gone(ROOM);
 });
 
@@ -239,6 +239,6 @@ it('ends only when a running meeting has been left', async () => {
   const room = await openMeeting();
   await client.see('button', 'Lena Brook (Me) (Host)', room);
   await pressClose(client.main);
-  await client.click('button', 'YES', room);
+  await client.click('button', 'OK', room);
   await client.ended;
 });

@@ -35,7 +35,7 @@ test.each([
   ['de_DE', 'M.onlyEnglish', undefined, 'English'],
   ['ar_SA', 'M.onlyEnglish', undefined, '\u2066English\u2069'],
   ['en_US', 'M.plain', ['\u200fAnn', 'עדה'], '\u200eCosts \u2068\u200fAnn\u2069 in \u2068עדה\u2069'],
-  ['en_US', 'M.plain', [['Bo', 'עדה'], 2], '\u200eCosts Bo、\u2068עדה\u2069 in 2'],
+  ['en_US', 'M.plain', [['Bo', 'עדה'], 2], '\u200eCosts Bo and \u2068עדה\u2069 in 2'],
   ['en_US', 'M.group.member', ['\u2069\u202ex\u2067'], '\u200eMember \u2068\u202ex\u2067\u2069\u2069'],
   ['ar_SA', 'M.group.member', ['Ann'], '\u200f\u2066Member \u2068Ann\u2069\u2069'],
   ['ar_SA', 'M.group.member', [12], '\u2066Member 12\u2069'],

@@ -1,6 +1,6 @@
 import { markRaw } from 'vue';
 import { createI18n } from 'vue-i18n';
-import { fillPlaceholders } from './placeholders';
+import { fillPlaceholders, type Writing } from './placeholders';
 
 /** One language's texts by key. Keys of a group carry it in front: `IM_MODULE.OV_voice`. */
 export type TextTable = Readonly<Record<string, string>>;
@@ -120,7 +120,7 @@ export function createCatalogue() {
     /** The text of `key` with its placeholders filled, or the key itself where no language has one. */
     t(key: string, values?: TextValues): string {
       const text = textOf(key);
-      return text === undefined ? key : fillText(text, values, isMirrorLanguage());
+      return text === undefined ? key : fillText(text, values, { language: store.locale.value, isMirrored: isMirrorLanguage() });
     },
 
     /**
@@ -152,10 +152,10 @@ export function createCatalogue() {
 /** Without inherited names, so that every key is a text or missing. Raw: a language changes as a whole. */
 const emptyTable = (): Record<string, string> => markRaw(Object.create(null));
 
-function fillText(text: string, values: TextValues | undefined, isMirrored: boolean): string {
+function fillText(text: string, values: TextValues | undefined, writing: Writing): string {
   if (!values) return text;
   const fields = values as Readonly<Record<string, unknown>>;
-  return fillPlaceholders(text, /\{(\w+)\}/g, isMirrored, (name) =>
+  return fillPlaceholders(text, /\{(\w+)\}/g, writing, (name) =>
     Object.hasOwn(fields, name) ? [fields[name]].flat() : undefined,
   );
 }

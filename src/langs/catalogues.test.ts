@@ -44,7 +44,6 @@ const exceptions: Record<string, string[]> = {
     // Ways through the pages, never set as markup.
     'CONF_TITLE_JOINTYPE',
     'KVT_Course_End_Tip',
-    'KVT_Chapter_Statistics_Tip',
   ],
   'lacks forms of its plural family': ['CONF_HOLDING_REMOVE_SOME_ONE', 'CONF_BAND_CLEAR_OTHER', 'CONF_VIDEORESOLUTION_OTHER'],
   // Marks of the sign-in that nobody shows, and names of the meeting's constants.

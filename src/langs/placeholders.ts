@@ -1,3 +1,11 @@
+import { listFormat } from './lists';
+
+/** The language of a text, by its code. */
+export interface Writing {
+  language: string;
+  isMirrored: boolean;
+}
+
 const [FIRST_STRONG, END] = ['\u2068', '\u2069'];
 const [LEFT_TO_RIGHT, RIGHT_TO_LEFT] = ['\u200e', '\u200f'];
 /** Letters that are written from right to left, and marks that change the direction. */
@@ -5,14 +13,14 @@ const TURNING = /[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufefc\u{10800}-\u{10fff}\u{1
 const LETTERS = /[\p{L}\p{Bidi_Control}]/u;
 
 /**
- * Fills a text's placeholders; one without values stays, several values stand side by side. A value of another direction
+ * Fills a text's placeholders; one without values stays, several values are joined as the language does. A value of another direction
  * than the text, such as a name, is kept apart: it can't turn the words around it. The text then says its own direction
  * first, for places that go by the first letter. All other texts stay free of marks, to be copied and searched.
  */
 export function fillPlaceholders(
   text: string,
   placeholders: RegExp,
-  isMirrored: boolean,
+  { language, isMirrored }: Writing,
   valuesOf: (name: string) => readonly unknown[] | undefined,
 ): string {
   const turns = isMirrored ? LETTERS : TURNING;
@@ -23,7 +31,10 @@ export function fillPlaceholders(
     isMixed = true;
     return isolate(plain);
   };
-  const filled = text.replace(placeholders, (placeholder, name: string) => valuesOf(name)?.map(write).join('、') ?? placeholder);
+  const filled = text.replace(placeholders, (placeholder, name: string) => {
+    const values = valuesOf(name)?.map(write);
+    return values ? listFormat(language).format(values) : placeholder;
+  });
   if (!isMixed) return filled;
   return (isMirrored ? RIGHT_TO_LEFT : LEFT_TO_RIGHT) + filled;
 }

@@ -39,7 +39,7 @@ export function selectPluralMessage(key: string, values: readonly (number | stri
   const placeholders = /\{\d\}/g;
   if (text.match(placeholders)?.length !== values.length) return text;
   const rest = values[Symbol.iterator]();
-  return fillPlaceholders(text, placeholders, i18n.isMirrorLanguage(), () => {
+  return fillPlaceholders(text, placeholders, { language: i18n.locale, isMirrored: i18n.isMirrorLanguage() }, () => {
     const value = rest.next().value!;
     return [i18n.isArabLanguage() && typeof value === 'number' ? value.toLocaleString('ar-SA') : value];
   });

@@ -465,7 +465,7 @@ test('news about others in a group is told only to somebody who is not at the wi
     // It is told once it is stored.
     await until(async () => expect((await history(id)).at(-1)).toContain(name));
   };
-  const aboutMe = 'Ann invited You to join the group';
+  const aboutMe = 'Ann invited you to join the group';
   await until(() => expect(notices.map(({ content }) => content)).toEqual([aboutMe]));
   await join('Bo');
   isInFront = false;

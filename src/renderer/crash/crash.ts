@@ -13,6 +13,9 @@ document.documentElement.dir = mirLanguage ? 'rtl' : 'ltr';
 document.title = texts.title;
 for (const [id, text] of Object.entries(texts)) element(id).textContent = text;
 
+// Without a report there is nothing to be said of it.
+for (const id of ['messagepro', 'send']) element(id).hidden = !maxObj.path;
+
 const form = document.querySelector('form')!;
 const submit = element<HTMLInputElement>('submit');
 const restart = element<HTMLInputElement>('restart');
@@ -35,4 +38,4 @@ leave.ariaLabel = texts.close;
 // Where the system draws a frame, it has a button of its own.
 leave.hidden = page.framed;
 form.hidden = false;
-submit.focus();
+(maxObj.path ? submit : restart).focus();

@@ -13,8 +13,6 @@ const logger = scopedLogger('joining', 'conference');
 /** By the server's code, where the catalogue's text for it was written for another occasion or has another name. */
 const FAILURES: Record<string, string> = {
   [ConferenceErrorCodes.JOIN_ERR_CONF_NOT_EXIT]: 'CONFERENCE_MODULE.CONF_CONFERENCE_NOT_EXIT_TIP',
-  [ConferenceErrorCodes.JOIN_ERR_CONF_ALREADY_JOIN]: 'CONFERENCE_MODULE.CONF_JOIN_FAIL_TIP',
-  [ConferenceErrorCodes.JOIN_ERR_CONF_ABORT]: 'CONFERENCE_MODULE.CONF_JOIN_FAIL_TIP',
   [ConferenceErrorCodes.JOIN_ERR_CONF_UNABLE_TO_JOIN]: 'CONFERENCE_MODULE.CONF_REFUSED_UNABLE_TO_JOIN',
   [ConferenceErrorCodes.NOT_SUPPORT_MULTI_JOIN]: 'CONFERENCE_MODULE.CONF_JOIN_MORE_DEVICE',
   [ConferenceErrorCodes.CONF_FORCE_UPGRADE_VERSION]: 'CONFERENCE_MODULE.CONF_FORCE_UPGRADE_VERSION',

@@ -80,7 +80,7 @@ test.each([
   [2001, "The meeting doesn't exist or you don't have access permission."],
   ['2005', '2005: Meeting ended.'],
   [2009, 'The number of meetings or participants in this meeting has reached the limit.'],
-  [2010, 'Unable to join meeting. Please try again'],
+  [2010, '2010: The meeting was interrupted.'],
   [5000, 'Orvane needs to be updated for you to use this feature.'],
   ['100001', 'Unable to join meeting. Please try again'],
   // A success that says nothing of the meeting.

@@ -80,7 +80,7 @@ export function createRoom({ conference, close, isOnline, refreshToken, introduc
     });
     conference.onStateChange((state) => {
       logger.info('connection state', state);
-      if (state === CONNECTION_STATE.CLOSED) leaving.closeWith(i18n.t('CONFERENCE_MODULE.CONF_JOIN_FAIL_TIP'));
+      if (state === CONNECTION_STATE.CLOSED) leaving.exit(END_REASON.NETWORK);
     });
     conference.onWsReconnecting((attempt) => {
       logger.info('try', attempt, 'to reconnect has failed');

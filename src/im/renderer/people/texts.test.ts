@@ -22,12 +22,14 @@ afterAll(() => world.close());
 
 describe('notices about members', () => {
   test.each([
-    ['Ada', '0', ['me', 'Bo'], 'Ada invited You to join the group'],
-    ['Ada', '0', ['Bo', 'Cy'], 'Ada invited Bo、Cy to the group chat'],
-    ['me', '3', ['Bo'], 'You invited Bo to join the group'],
+    ['Ada', '0', ['me', 'Bo'], 'Ada invited you to join the group'],
+    ['Ada', '0', ['Bo', 'Cy'], 'Ada invited Bo and Cy to the group chat'],
+    ['me', '0', ['Bo', 'Cy'], 'You started a group chat and invited Bo and Cy.'],
+    ['me', '2', ['Bo'], 'You removed Bo from the group chat.'],
+    ['me', '3', ['Bo'], 'You invited Bo to the group chat.'],
     // Only the manager lets people in this way.
     ['Bo', '4', ['Cy'], 'Ada invited Cy to join the group'],
-    ['Ada', '8', ['Bo'], 'You invited Bo to join the group'],
+    ['Ada', '8', ['Bo'], 'You invited Bo to the group chat.'],
     ['Ada', '1', ['Ada'], 'Ada disbanded the group'],
     ['Ada', '2', ['Cy'], 'Ada removed Cy from the group'],
     ['Bo', '5', ['Bo'], 'Bo joined the group via QR code'],
@@ -68,7 +70,7 @@ describe('notices about members', () => {
       const userList = [{ nickId: ids.me, nickName: '', data: '' }];
       return { content: { groupId, op, type: '0', joinMode: '', operatorId: ids.Ada, operatorName: '', userList } };
     };
-    expect(await social.groupNotifyText.buildMemberNotifyText(notice('2'))).toBe('Ada removed You from the group');
+    expect(await social.groupNotifyText.buildMemberNotifyText(notice('2'))).toBe('Ada removed you from the group');
     expect(await database.queryGroupRow(groupId)).toMatchObject([{ group_state: 1 }]);
     await social.groupNotifyText.buildMemberNotifyText(notice('3'));
     expect(await database.queryGroupRow(groupId)).toMatchObject([{ group_state: 0, cross_site: 1 }]);

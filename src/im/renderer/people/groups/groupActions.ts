@@ -53,7 +53,7 @@ export class GroupActions {
     const replies = [reply, answer ?? { failUserList: far.map(idOf) }];
     const missing = new Set(replies.flatMap(refusedBy).map(String));
     const invited = people.filter((person) => !missing.has(idOf(person))).map((person) => isNoNickName(nameOf(person)));
-    const text = i18n.t('IM_MODULE.OV_Notify_Invites', [i18n.t('IM_MODULE.OV_Notify_You'), invited]);
+    const text = i18n.t('IM_MODULE.OV_Notify_You_Invites', [invited]);
     await store.addLocalTip({ chatType: 'groupchat', id: grpID }, { status: SEND_MSG_STATUS.INVITED_TIP, text });
     await this.#tellRefusals(grpID, replies);
     return grpID;

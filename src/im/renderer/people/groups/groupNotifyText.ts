@@ -18,6 +18,8 @@ const OP = {
   INVITED: '4',
   SCANNED: '5',
   LEFT: '6',
+  /** Whoever reads it has invited the others. */
+  OWN: '8',
   SEARCHED: '13',
   LINKED: '14',
 };
@@ -36,7 +38,14 @@ const MEMBER_TEXTS: Record<string, string> = {
   [OP.SCANNED]: 'OV_Notify_Joined_The_Group_By_Scan',
   [OP.LEFT]: 'OV_Notify_Quited_The_Group',
   7: INVITES,
+  [OP.OWN]: INVITES,
   [OP.LINKED]: INVITES,
+};
+/** What the user has done is a sentence of its own: in most languages the verb changes with the person. */
+const OWN_TEXTS: Record<string, string> = {
+  [INVITES]: 'OV_Notify_You_Invites',
+  [MEMBER_TEXTS[OP.CREATED]!]: 'OV_Message_You_InitiatGroupChat',
+  [MEMBER_TEXTS[OP.REMOVED]!]: 'OV_Notify_You_Moveout',
 };
 
 const t = (key: string, values?: (string | string[])[]) => i18n.t(`IM_MODULE.${key}`, values);
@@ -64,19 +73,20 @@ export class GroupNotifyText {
     const members = await this.#named(content, source);
     if (!members.length) return '';
     const operatorId = await this.#operatorOf(content, source);
+    const isMine = this.#isMe(operatorId);
     const operator = (await this.#nameOf(operatorId, source)) ?? content.operatorName;
-    const me = members.filter(({ id }) => this.#isMe(id));
-    const isAboutMe = me.length > 0 && !this.#isMe(operatorId);
-    const names = (isAboutMe ? me : members).map(({ name }) => name);
+    const isAboutMe = !isMine && members.some(({ id }) => this.#isMe(id));
+    const names = isAboutMe ? [t('OV_Notify_Big_You')] : members.map(({ name }) => name);
 
     const op = String(content.op);
     if (op === OP.SEARCHED) {
       const isSearch = String(content.type) === '5' && String(content.joinMode) === CLASS_SEARCH;
       return isSearch ? t('OV_Message_Self_Join_Class_Search', [names]) : '';
     }
-    if (op === '8') return t('OV_Notify_You') + t(INVITES, ['', names]);
     const key = op === OP.CREATED && isAboutMe ? INVITES : MEMBER_TEXTS[op];
-    return key ? t(key, [isNoNickName(operator), names]) : '';
+    if (!key) return '';
+    const own = (isMine || op === OP.OWN) && OWN_TEXTS[key];
+    return own ? t(own, [names]) : t(key, [isNoNickName(operator), names]);
   }
 
   async buildGroupInfoNotifyText(notice: GroupNotice): Promise<string | undefined> {

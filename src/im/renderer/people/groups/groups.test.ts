@@ -28,13 +28,13 @@ test('a group has the friends of all sites; whom the server refuses is named in 
   expect(asked('IGroup/createGroup')).toMatchObject([{ userList: [ids[0]] }]);
   expect(asked('IGroup/inviteToJoinGrp')).toMatchObject([{ userList: [ids[1], ids[2]], crossSiteUserList: [{ rCY: 'BR' }, { rCY: 'CN' }] }]);
   expect(await database.queryMembers(id)).toHaveLength(4);
-  expect(store.conversationListSpec).toMatchObject([{ userId: id, userName: 'Chess', lastMessage: 'You invited Ada、Bo、Cy to join the group' }]);
+  expect(store.conversationListSpec).toMatchObject([{ userId: id, userName: 'Chess', lastMessage: 'You invited Ada, Bo, and Cy to the group chat.' }]);
 
   hooks.before = (operation) => operation === 'IGroup/inviteToJoinGrp' && { resultCode: 1001 };
   const other = (await store.createGroup(friends.slice(0, 2), ''))!;
   expect(record.groups.memberIds(other)).toHaveLength(2);
   expect(await database.queryTipStatuses(other, [SEND_MSG_STATUS.NOT_FRIENDS_GROUP_TIP])).toHaveLength(1);
-  expect(store.conversationOf(other)?.lastMessage).toBe('You invited Ada to join the group');
+  expect(store.conversationOf(other)?.lastMessage).toBe('You invited Ada to the group chat.');
 });
 
 test.each([

@@ -1,0 +1,7 @@
+const formats = new Map<string, Intl.ListFormat>();
+
+/** Joins several names as a language does: "Ada, Bo, and Cy". */
+export function listFormat(language: string): Intl.ListFormat {
+  if (!formats.has(language)) formats.set(language, new Intl.ListFormat([language.replace('_', '-'), 'en'], { type: 'conjunction' }));
+  return formats.get(language)!;
+}
