@@ -42,7 +42,7 @@ const log = () => readFile(join(client.userData, 'logs/main.log'), 'utf8');
 async function openSettings(): Promise<void> {
   // Signing in ends with the first tab's page.
   await client.see('heading', 'Messages');
-  await client.click('button', 'More');
+  await client.click('button', 'More pages');
   await client.click('button', 'Settings');
 }
 
@@ -64,15 +64,15 @@ describe('when its page crashes, the main window', () => {
     client = await Client.start({ service: service.address, userData: client.userData });
     await client.see('button', 'Lena Brook');
 
-    for (const [end, reports] of [[crash, 1], [kill, 1]] as const) {
+    for (const end of [crash, kill]) {
       await end();
       const page = await client.revived('/static/crash/');
-      await client.click('checkbox', '发送报告', page);
+      if (end === crash) await client.click('checkbox', '发送报告', page);
       await client.click('checkbox', '重启应用', page);
       await client.click('button', '确定', page);
       client = await client.relaunched();
       await client.see('button', 'Lena Brook');
-      expect(service.control.received.list('crash')).toHaveLength(reports);
+      expect(service.control.received.list('crash')).toHaveLength(1);
     }
     const [report] = service.control.received.list('crash');
     expect(report!.fields).toMatchObject({ process_type: 'renderer', _version: buildVersion, _productName: 'Orvane' });

@@ -102,14 +102,14 @@ test('the full certification takes real pictures, and a review', async () => {
   const photo = await file('photo.png', '\x89PNG photo');
   await omar.click('button', 'Online classroom');
   await wantCourse(omar);
-  await omar.click('button', 'GO');
+  await omar.click('button', 'GET CERTIFIED');
   await agree(omar);
   await omar.click('button', 'NEXT');
 
   const [front, back] = ['Upload photo side of ID card', 'Upload back side of ID card'] as const;
   await choose(omar, front, photo);
   await choose(omar, back, await file('text.jpg', 'a text'));
-  await says(omar, 'Unable to obtain info. Please try uploading again.');
+  await says(omar, 'Unable to use this image. Please choose another one.');
   await choose(omar, back, await file('large.png', '\x89PNG', 11 * 1024 * 1024));
   await says(omar, 'Image is too large. Should be 10 MB or smaller.');
   await omar.click('button', 'NEXT');
@@ -117,7 +117,7 @@ test('the full certification takes real pictures, and a review', async () => {
   await choose(omar, back, photo);
   await omar.click('button', 'NEXT');
 
-  await choose(omar, 'Add other certificates', photo);
+  await choose(omar, 'Add certificates', photo);
   await (await omar.see('textbox', 'Contact info')).type('omar@example.com');
   await omar.click('button', 'SUBMIT');
   await omar.click('button', 'OK');

@@ -52,7 +52,7 @@ test('friends of two sites have a group, whose windows follow each change, until
   await press(lena, 'button', 'Mei Rivers');
   await press(lena, 'button', 'OK');
   await reads(omar, '2 people');
-  await reads(mei, 'Lena Brook removed You from the group');
+  await reads(mei, 'Lena Brook removed you from the group');
   expect(await mei.main.$('[role="textbox"]')).toBeNull();
 
   await press(lena, 'button', 'Group settings');

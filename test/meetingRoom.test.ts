@@ -217,14 +217,14 @@ test('people see who speaks and how well pictures travel, which only do while th
   const received = () =>
     hers.$$eval('.net-quality:last-of-type tbody tr:last-child > *', (cells) => cells.map(({ textContent }) => textContent).join('|'));
   await lena.click('button', 'Network status', hers);
-  await eventually(async () => expect(await received()).toMatch(/^Receive1\|\d+\|640 \* 360\|15\|0\|\d+$/));
+  await eventually(async () => expect(await received()).toMatch(/^Receive 1\|\d+\|640 \* 360\|15\|0\|\d+$/));
   await (await omar.see('button', 'More', his)).hover();
   await omar.click('menuitem', 'VIDEO RESOLUTION', his);
   await omar.click('radio', '720P HD', his);
-  await eventually(async () => expect(await received()).toMatch(/^Receive1\|\d+\|1280 \* 720\|/));
+  await eventually(async () => expect(await received()).toMatch(/^Receive 1\|\d+\|1280 \* 720\|/));
 
   await raise(hers, CONFERENCE_EVENTS.STOP_VIDEO);
   await eventually(async () => expect(await received()).toBe('Receive|0|0 * 0|0|0|0'));
   await raise(hers, CONFERENCE_EVENTS.FOCUSED);
-  await eventually(async () => expect(await received()).toMatch(/^Receive1\|\d+\|1280 \* 720\|/));
+  await eventually(async () => expect(await received()).toMatch(/^Receive 1\|\d+\|1280 \* 720\|/));
 });

@@ -59,7 +59,7 @@ it('a meeting is found by its ID and PIN', async () => {
   const pin = await lena.see('textbox', 'Enter meeting PIN');
   await pin.type('1');
   await lena.click('button', 'JOIN');
-  await lena.main.waitForSelector('text/Meeting ID or password incorrect');
+  await lena.main.waitForSelector('text/Meeting ID or PIN incorrect');
   await pin.click({ count: 3 });
   await pin.type(conferenceSettings.participantCode);
   await lena.click('button', 'JOIN');
@@ -79,7 +79,7 @@ it('a meeting is planned, changed and called off with everybody who is invited',
   await lena.click('button', 'Add');
   const picker = await lena.see('dialog', 'Invite participants');
   await lena.click('checkbox', 'Omar Fields');
-  await (await picker.waitForSelector('aria/YES[role="button"]'))!.click();
+  await (await picker.waitForSelector('aria/OK[role="button"]'))!.click();
   await lena.main.waitForSelector('text/Participants 2');
 
   await lena.click('button', 'OK');

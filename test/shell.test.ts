@@ -31,7 +31,7 @@ afterAll(async () => {
 const menu = () => client.main.$$eval('nav button', (buttons) => buttons.map(({ innerText }) => innerText.trim()).filter(Boolean));
 
 it('has the features as tabs, the settings last and folded away, and counts what is unread', async () => {
-  await client.click('button', 'More');
+  await client.click('button', 'More pages');
   await client.see('button', 'Settings');
   const tabs = await menu();
   expect([tabs[0], tabs.at(-1)]).toEqual(['Messages', 'Settings']);
