@@ -38,16 +38,17 @@ export interface OrderCommand {
 
 /** One line of the lesson's discussion: a text, or with `command` a gift or praise. */
 export interface DiscussionMessage {
+  messageId: string;
   userName: string;
-  /** None for what others have written. */
-  messageId?: string;
-  messageStatus?: 'sending' | 'success';
-  messageTimer?: ReturnType<typeof setTimeout> | null;
   command?: 'sendgift' | 'praisestudent';
+  /** As it was typed, with the codes of emoji. */
   msgContent?: string;
-  time?: string;
-  /** 1 own, 2 somebody else's. */
-  type?: 1 | 2;
+  /** Who has written it. */
+  userId?: string;
   portraitIcon?: string;
   isTeacher?: boolean;
+  /** None for what others have written. */
+  messageStatus?: 'sending' | 'success';
+  /** Runs while a text that wasn't confirmed still may be; null: it counts as lost. */
+  messageTimer?: ReturnType<typeof setTimeout> | null;
 }

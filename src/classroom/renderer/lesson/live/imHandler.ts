@@ -4,8 +4,10 @@ import { LIVE_STATE, type BusinessStates, type LiveCastResult, type VolumeIndica
 import { LiveRole, WebsocketState, type RtcProvider, type ValueOf } from '../../../common/classroomEnums';
 import { classroomEventBus, onClassroomEvent } from '../../server/eventBus';
 import { useClassroomStore } from '../../server/store';
+import { fieldsOf } from './fieldsOf';
 import type { LivecastRTCUtils } from './livecastRTCUtils';
 import { createMembers } from './members';
+import { createMessages } from './messages';
 
 declare module '../../server/eventBus' {
   interface ClassroomEvents {
@@ -25,6 +27,7 @@ const LAST_HOPE = 12;
 export function createImHandler(live: LivecastRTCUtils) {
   const store = useClassroomStore();
   const members = createMembers(live);
+  const { takeText, takeCustom, ...messages } = createMessages(live);
   let isTeacher = false;
   let isDisconnected = false;
 
@@ -57,9 +60,12 @@ export function createImHandler(live: LivecastRTCUtils) {
   }
 
   function takeStates({ businessStates }: { businessStates: BusinessStates }): void {
-    const { logindevice, room_start_time: startTime } = businessStates;
+    const { logindevice, room_start_time: startTime, mutemessage, enableim } = businessStates;
+    const isOn = (state: string) => Object(fieldsOf(state).attr).status === 1;
     if (logindevice) store.teacherLoginDevice = logindevice;
     if (startTime) store.roomLiveStatus = { ...store.roomLiveStatus, startTime };
+    if (mutemessage) store.updateOrderContainer({ cmdType: isOn(mutemessage) ? 'unmutemessage' : 'mutemessage' });
+    if (enableim) store.imStatus = isOn(enableim);
   }
 
   onClassroomEvent(
@@ -102,6 +108,8 @@ export function createImHandler(live: LivecastRTCUtils) {
     initListener(): void {
       isTeacher = store.creatorId === injector.get(ACCOUNT)!.getAccountInfo().userInfo.userId;
       log.info('Is this the tutor?', isTeacher);
+      live.onImTextMessage(takeText);
+      live.onCustomMessage(takeCustom);
       live.onJoinLiveRoomNotify(told('onJoinLiveRoomNotify', members.join));
       live.onExitLiveRoomNotify(told('onExitLiveRoomNotify', members.leave));
       live.onPauseLiveNotify(told('onPauseLiveNotify', ({ state }) => (store.liveCastState = state)));
@@ -111,6 +119,7 @@ export function createImHandler(live: LivecastRTCUtils) {
       live.onWebsocketReconnectFailed(disconnect);
     },
 
+    ...messages,
     takeStates,
     loadMembers: members.load,
   };

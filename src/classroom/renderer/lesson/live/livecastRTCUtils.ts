@@ -201,14 +201,20 @@ export function createLivecastRTCUtils({ open, setLogConfig }: Module) {
         cast.getLiveUserList(request, done),
       ),
 
-    /** Changes what is given and sends all, because the room knows the lesson by it. */
-    businessStatesChanged({ enableim, mutemessage, ...others }: LessonStates): Promise<LiveCastResult> {
-      Object.assign(liveConfig, others);
-      if (enableim !== undefined) liveConfig.enableim = stateText('enableim', enableim ? 1 : 0);
-      if (mutemessage) liveConfig.mutemessage = stateText('mutemessage', mutemessage === 'mutemessage' ? 2 : 1);
-      return ask('businessStatesChanged', 'BUSINESS_STATES_CHANGED', (cast, done) =>
+    /** Changes what is given and sends all, because the room knows the lesson by it. What is refused changes nothing. */
+    async businessStatesChanged({ enableim, mutemessage, ...others }: LessonStates): Promise<LiveCastResult> {
+      const change: BusinessStates = {
+        ...others,
+        ...(enableim !== undefined && { enableim: stateText('enableim', enableim ? 1 : 0) }),
+        ...(mutemessage && { mutemessage: stateText('mutemessage', mutemessage === 'mutemessage' ? 2 : 1) }),
+      };
+      const before = Object.fromEntries(Object.keys(change).map((name) => [name, liveConfig[name as keyof BusinessStates]]));
+      Object.assign(liveConfig, change);
+      const answer = await ask('businessStatesChanged', 'BUSINESS_STATES_CHANGED', (cast, done) =>
         cast.businessStatesChanged({ ...liveConfig }, done),
       );
+      if (!isDone(answer)) Object.assign(liveConfig, before);
+      return answer;
     },
 
     updateLiveCastSrvToken({ accessToken }: { accessToken: string }): void {

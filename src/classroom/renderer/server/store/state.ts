@@ -110,7 +110,6 @@ const liveState = () => ({
   /** Discussion. */
   msgContainer: [] as DiscussionMessage[],
   imMessageSuccessList: [] as string[],
-  imMemberListMap: new Map<string, { nickname?: string; imageUrl?: string }>(),
   imStatus: false,
   liveTabModle: 'discuss',
   unreadMsgCount: 0,
