@@ -70,7 +70,7 @@ export default defineConfig({
   },
   builder: {
     async buildApp(builder) {
-      for (const name of ['client', 'toollet', 'crash', 'uninstall', 'main', 'service', 'launcher', 'bench', 'benchPages']) await builder.build(builder.environments[name]!);
+      for (const name of ['client', 'toollet', 'share', 'crash', 'uninstall', 'main', 'service', 'launcher', 'bench', 'benchPages']) await builder.build(builder.environments[name]!);
     },
   },
   environments: {
@@ -95,6 +95,20 @@ export default defineConfig({
             'tool/bridge': path('./src/classroom/renderer/toollet/bridge.ts'),
           },
           output: { entryFileNames: '[name].js', chunkFileNames: 'tool/[name]-[hash].js' },
+        },
+      },
+    },
+    /** The small windows around a shared screen, which have to be there at once. */
+    share: {
+      consumer: 'client',
+      build: {
+        outDir: `${dist}pages/static/share`,
+        emptyOutDir: false,
+        target: 'chrome120',
+        cssCodeSplit: false,
+        rollupOptions: {
+          input: { window: path('./src/share/renderer/window.ts') },
+          output: { entryFileNames: '[name].js', assetFileNames: 'window.[ext]' },
         },
       },
     },

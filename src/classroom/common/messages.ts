@@ -68,9 +68,6 @@ export const DESK_EVENTS = {
   CLASS_DATA_CHANGED: channel('classroom-data-changed', LESSON_AND_DESK),
 } as const;
 
-/** From the windows around a shared screen to the classroom. They name their kinds here when they come. */
-export const SHARE_MESSAGE = channel<[type: string, data: unknown]>('classroom-share-message');
-
 /** Between a tool's window and the controller. */
 export const TOOLLET_CALL = channel<[call: ToolletCall]>('toollet-call', [WINDOW_KIND.TOOLLET]);
 export const TOOLLET_NOTICE = channel<[notice: ToolletNotice]>('toollet-notice');

@@ -9,7 +9,6 @@ import {
   CLASSROOM_MAIN_EVENTS,
   type CourseRecord,
   DESK_EVENTS,
-  SHARE_MESSAGE,
 } from '../common/messages';
 import { FILE_HANDLER } from '../common/files';
 import { FileHandler } from './fileHandler';
@@ -56,7 +55,6 @@ const start: MainModule = async (app) => {
   messages.on(MAIN_EVENTS.NICKNAME_CHANGED, () => classroomWindow()?.page.send(CLASSROOM_EVENTS.NICKNAME_CHANGED));
 
   relay(messages, Object.values(DESK_EVENTS), () => app.mainWindow);
-  relay(messages, [SHARE_MESSAGE], classroomWindow);
   for (const each of [CLASSROOM_MAIN_EVENTS.FOCUS_MAIN, DESK_EVENTS.START_VERIFICATION]) {
     messages.on(each, () => showMainWindow(app), fromClassroom);
   }

@@ -54,6 +54,4 @@ export const CONFERENCE_RELAYS = {
   CONTACTS: channel<[contacts: readonly ContactItem[]]>('conference-contacts', MAIN_WINDOW),
   /** From the meeting to the main window, which sends the invitations. */
   INVITATION: channel<[invitation: MeetingInvitation]>('conference-invitation', MEETING),
-  /** From the windows around a shared screen to the meeting. They name their kinds here when they come. */
-  SHARE_MESSAGE: channel<[type: string, data: unknown]>('conference-share-message'),
 } as const;

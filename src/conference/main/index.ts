@@ -37,10 +37,9 @@ const start: MainModule = (app) => {
   messages.on(MAIN_EVENTS.MINIMISE, (page) => page.send(CONFERENCE_EVENTS.STOP_VIDEO), fromMeeting);
   messages.on(MAIN_EVENTS.CLOSE, (page) => page.send(CONFERENCE_EVENTS.EXIT), fromMeeting);
 
-  const { CONTACTS_WANTED, CONTACTS, INVITATION, SHARE_MESSAGE } = CONFERENCE_RELAYS;
+  const { CONTACTS_WANTED, CONTACTS, INVITATION } = CONFERENCE_RELAYS;
   relay(messages, [CONTACTS_WANTED, INVITATION], () => app.mainWindow);
   relay(messages, [CONTACTS], () => meeting?.window);
-  relay(messages, [SHARE_MESSAGE], () => meeting?.window);
 };
 
 export default start;

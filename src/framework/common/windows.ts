@@ -7,6 +7,8 @@ export const WINDOW_KIND = {
   IMAGE_VIEWER: 'im',
   /** A teaching tool: made by others, and kept apart from the rest. */
   TOOLLET: 'toollet',
+  /** Around a shared screen; it only shows what the page says that shares, and tells it what the person does. */
+  SHARE: 'share',
   /** A page without a script. */
   OPEN_SOURCE: 'open-source',
   /** A page that the sign-in page has opened. */

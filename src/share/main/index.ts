@@ -1,18 +1,39 @@
-import { WINDOW_KIND } from '@/framework/common/windows';
+import { SHARE, SHARING_WINDOWS, type ShareWindow } from '@/common/offers/share';
 import { scopedLogger } from '@/framework/main';
 import type { MainModule } from '@/main/application';
 import { serveComputerSound } from '@/platform/media/main/computerSound';
 import { serveScreens } from '@/platform/media/main/screens';
+import type { Page } from '@/platform/runtime/main';
+import { ShareWindows } from './shareWindows';
 
 const logger = scopedLogger('share');
 
-/** The windows whose pages can show a screen to others. */
-const SHARING = { from: [WINDOW_KIND.CONFERENCE, WINDOW_KIND.CLASSROOM] };
-
 /** What sharing a screen needs of the controller, in meetings and in lessons. */
 const start: MainModule = ({ runtime }) => {
-  serveScreens(runtime, SHARING);
-  serveComputerSound(runtime.messages, SHARING, logger);
+  const { messages } = runtime;
+  const sharing = { from: SHARING_WINDOWS };
+  serveScreens(runtime, sharing);
+  serveComputerSound(messages, sharing, logger);
+
+  const windows = new Map<Page, ShareWindows>();
+  const windowsOf = (page: Page) => {
+    const known = windows.get(page);
+    if (known) return known;
+    const opened = new ShareWindows(runtime);
+    windows.set(page, opened);
+    const end = () => {
+      opened.hide();
+      windows.delete(page);
+    };
+    page.window.once('closed', end);
+    page.window.once('crashed', end);
+    return opened;
+  };
+  messages.on(SHARE.SHOW, (page, name, place, look) => windowsOf(page).show(name, place, look));
+  messages.on(SHARE.HIDE, (page, name?: ShareWindow) => windows.get(page)?.hide(name));
+  messages.on(SHARE.MESSAGE, ({ window }, type, data?: unknown) => {
+    for (const [page, each] of windows) if (each.owns(window)) page.send(SHARE.MESSAGE, type, data);
+  });
 };
 
 export default start;

@@ -1,6 +1,6 @@
 import { setTimeout as delay } from 'node:timers/promises';
 import type { Bounds, SizeLimits } from './types';
-import { readWords, words, type X11Session } from './x11Session';
+import { readWords, words, type Atom, type X11Session } from './x11Session';
 
 /** What the desktop shows of a window, by its X11 name. */
 const STATES = {
@@ -13,6 +13,8 @@ const STATES = {
 export type DesktopState = keyof typeof STATES;
 
 const CLIENT_MESSAGE = 33;
+/** Window managers do what a person wants, and weigh what a program asks for itself. */
+const BY_PERSON = 2;
 /** Both masks that a window manager listens with: structure notify and redirect. */
 const TO_WINDOW_MANAGER = 0x180000;
 
@@ -34,16 +36,26 @@ export class DesktopWindows {
 
   setState(id: number, state: DesktopState, on: boolean): void {
     const [first, second] = STATES[state];
-    const message = Buffer.concat([
-      Buffer.from([CLIENT_MESSAGE, 32, 0, 0]),
-      words(id, this.session.atom('_NET_WM_STATE'), on ? 1 : 0, this.session.atom(first), second ? this.session.atom(second) : 0, 1, 0),
-    ]);
-    this.session.client.SendEvent(this.session.root, 0, TO_WINDOW_MANAGER, message);
+    this.#ask(id, '_NET_WM_STATE', on ? 1 : 0, this.session.atom(first), second ? this.session.atom(second) : 0, 1);
+  }
+
+  /** The window that has the keyboard. */
+  async findActive(): Promise<number | undefined> {
+    return readWords(await this.session.read(this.session.root, '_NET_ACTIVE_WINDOW'))[0];
+  }
+
+  activate(id: number): void {
+    this.#ask(id, '_NET_ACTIVE_WINDOW', BY_PERSON);
   }
 
   removeFrame(id: number): void {
     // Flags: the third word, "decorations", holds; it names none.
     this.session.write(id, '_MOTIF_WM_HINTS', '_MOTIF_WM_HINTS', words(2, 0, 0, 0, 0));
+  }
+
+  refuseKeyboard(id: number): void {
+    // Flags: the second word, "input", holds.
+    this.session.write(id, 'WM_HINTS', 'WM_HINTS', words(1, 0, 0, 0, 0, 0, 0, 0, 0));
   }
 
   /** In the page's pixels, as below; `scale` tells how many of the screen's make one. */
@@ -71,5 +83,13 @@ export class DesktopWindows {
   /** Keeps a window in front of its parent. */
   setParent(id: number, parentId: number): void {
     this.session.write(id, 'WM_TRANSIENT_FOR', 'WINDOW', words(parentId));
+  }
+
+  /** Asks the window manager for something about a window. */
+  #ask(id: number, what: Atom, ...values: readonly number[]): void {
+    const { client, root } = this.session;
+    const five = Array.from({ length: 5 }, (_, index) => values[index] ?? 0);
+    const message = Buffer.concat([Buffer.from([CLIENT_MESSAGE, 32, 0, 0]), words(id, this.session.atom(what), ...five)]);
+    client.SendEvent(root, 0, TO_WINDOW_MANAGER, message);
   }
 }

@@ -80,7 +80,7 @@ export class BrowserRuntime implements Runtime {
       const ids = [...this.#windows.values()].map(async (window) => [(await window.desktopId) ?? 0, window.id] as const);
       return new Map(await Promise.all(ids));
     };
-    this.screens = new ComputerScreens({ session, page, ownWindows });
+    this.screens = new ComputerScreens({ session, page, ownWindows, origin: () => this.server.origin });
   }
 
   async start(): Promise<void> {

@@ -1,9 +1,11 @@
 import { setTimeout as delay } from 'node:timers/promises';
 import type { Area, Output, Outputs, Size } from 'x11';
 import { TAKEN } from './browser';
+import { DesktopWindows } from './desktop';
 import type { Session } from './devtools';
+import { X11Overlay } from './overlay';
 import { thumbnail } from './thumbnail';
-import type { Dispose, Screens, Surface } from './types';
+import type { Bounds, Dispose, Overlay, Screens, Surface } from './types';
 import { ask, readWords, type X11Session } from './x11Session';
 
 const PICTURE = { width: 320, height: 180 };
@@ -19,6 +21,8 @@ interface Surroundings {
   page(): Session | undefined;
   /** The application's own windows, by what the desktop calls them. */
   ownWindows(): Promise<ReadonlyMap<number, number>>;
+  /** Of the application's pages. */
+  origin(): string;
 }
 
 export class ComputerScreens implements Screens {
@@ -44,8 +48,7 @@ export class ComputerScreens implements Screens {
   async listWindows(): Promise<Surface[]> {
     const session = await this.surroundings.session();
     if (!session) return [];
-    const screens = await this.surroundings.page()?.send('Emulation.getScreenInfos');
-    const scale = screens?.screenInfos[0]?.devicePixelRatio ?? 1;
+    const scale = await this.#readScale();
     const own = await this.surroundings.ownWindows();
     const ids = readWords(await session.read(session.root, '_NET_CLIENT_LIST_STACKING')).reverse();
     const windows = ids.map(async (id) => {
@@ -83,6 +86,24 @@ export class ComputerScreens implements Screens {
     session.write(id, 'WM_NAME', 'UTF8_STRING', Buffer.from(TAKEN), 8);
     await nameOf(session, id);
     return () => session.write(id, 'WM_NAME', 'UTF8_STRING', name, 8);
+  }
+
+  async hideNotice(): Promise<void> {
+    const session = await this.surroundings.session();
+    // In every language it names who captures.
+    const notice = session && (await new DesktopWindows(session).find(this.surroundings.origin()));
+    if (notice) session.client.UnmapWindow(notice);
+  }
+
+  async openOverlay(area: Bounds): Promise<Overlay | undefined> {
+    const session = await this.surroundings.session();
+    const shape = await session?.extension('shape');
+    return session && shape && new X11Overlay(session, shape, area, await this.#readScale());
+  }
+
+  async #readScale(): Promise<number> {
+    const screens = await this.surroundings.page()?.send('Emulation.getScreenInfos');
+    return screens?.screenInfos[0]?.devicePixelRatio ?? 1;
   }
 }
 

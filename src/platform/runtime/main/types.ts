@@ -36,6 +36,8 @@ export interface WindowOptions extends SizeLimits {
   resizable?: boolean;
   alwaysOnTop?: boolean;
   skipTaskbar?: boolean;
+  /** False leaves the keyboard with the program that has it. */
+  focusable?: boolean;
   /** False keeps the window hidden until `show`. */
   show?: boolean;
   parent?: AppWindow;
@@ -127,6 +129,8 @@ export interface AppWindow {
   /** The part for windows of the screen that this one is on. */
   findScreen(): Promise<Bounds>;
   setBounds(bounds: Partial<Bounds>): void;
+  /** The same, but to the pixel and to any place and size where the desktop can do that. */
+  place(bounds: Partial<Bounds>): void;
   /** Takes the place of the limits before. */
   limitSize(limits: SizeLimits): void;
   setAlwaysOnTop(on: boolean): void;
@@ -312,6 +316,22 @@ export interface Surface extends Bounds {
   windowId?: number;
 }
 
+/** A line on the screen. */
+export interface Stroke {
+  /** 0xRRGGBB */
+  colour: number;
+  width: number;
+  /** In pages' pixels, from the corner of its overlay. */
+  points: readonly (readonly [x: number, y: number])[];
+}
+
+/** Lines over everything on the screen. The pointer works as if they weren't there. */
+export interface Overlay {
+  /** In place of all before. */
+  draw(strokes: readonly Stroke[]): void;
+  close(): void;
+}
+
 /** This computer's screens. Where they aren't X11's, little is known of them, and the browser asks the person itself. */
 export interface Screens {
   listDisplays(): Promise<Surface[]>;
@@ -321,6 +341,10 @@ export interface Screens {
   takePicture(surface: Surface): Promise<Buffer | undefined>;
   /** Until it is disposed, a page that asks the browser for a window gets this one without a question. Nothing: it has gone. */
   offerWindow(id: number): Promise<Dispose | undefined>;
+  /** The browser says on the screen that it is captured. Where something else says so, that can go. */
+  hideNotice(): Promise<void>;
+  /** Nothing where the system has no means for it. */
+  openOverlay(area: Bounds): Promise<Overlay | undefined>;
 }
 
 export interface RuntimeLog {

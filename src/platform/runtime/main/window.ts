@@ -166,7 +166,7 @@ export class BrowserWindow implements AppWindow {
       notice: (notice) => this.#notice(notice),
       framed: options.frame !== false || host.keepsFrames,
       isResizable: () => this.#isResizable,
-      placed: (bounds) => this.#put(dragged(bounds, this.#heldLimits)),
+      placed: (bounds) => this.place(dragged(bounds, this.#heldLimits)),
       connected: () => {
         if (this.#isReady) return;
         this.#isReady = true;
@@ -295,11 +295,19 @@ export class BrowserWindow implements AppWindow {
   }
 
   show(): void {
-    this.showInactive();
+    this.#appear();
     this.focus();
   }
 
   showInactive(): void {
+    // The browser takes the keyboard for every window that comes back.
+    void this.#wish('focus', false, async (desktop) => {
+      const active = await desktop.findActive();
+      if (active) this.once('restore', () => desktop.activate(active));
+    }).then(() => this.#appear());
+  }
+
+  #appear(): void {
     if (!this.#isHidden && this.#state !== 'minimized') return;
     if (this.#isHidden) {
       this.#isHidden = false;
@@ -387,6 +395,14 @@ export class BrowserWindow implements AppWindow {
     this.#bounds = { ...this.#bounds, ...bounds };
     if (this.#state !== 'normal') this.#place({ windowState: 'normal' });
     this.#placeAt(bounds);
+  }
+
+  place(bounds: Partial<Bounds>): void {
+    const { desktop } = this.host;
+    if (!desktop || this.#state !== 'normal') return this.setBounds(bounds);
+    // The browser rounds to the page's pixels: where these are larger than the screen's, a window that is moved would grow.
+    void this.#wish('place', bounds, (screen, id) => screen.place(id, bounds, this.#screen?.scale ?? 1));
+    this.#lookAgain();
   }
 
   limitSize(wanted: SizeLimits): void {
@@ -512,8 +528,9 @@ export class BrowserWindow implements AppWindow {
   /** What the options ask of the desktop, which finds the window once it shows a page. */
   #arrange(): void {
     this.#isArranged = true;
-    const { show, frame, alwaysOnTop, skipTaskbar, parent } = this.options;
+    const { show, frame, focusable, alwaysOnTop, skipTaskbar, parent } = this.options;
     if (frame === false) void this.#wish('frame', false, (desktop, id) => desktop.removeFrame(id));
+    if (focusable === false) void this.#wish('focusable', false, (desktop, id) => desktop.refuseKeyboard(id));
     void this.fit();
     if (alwaysOnTop) void this.#setDesktopState('alwaysOnTop', true);
     if (skipTaskbar) void this.#setDesktopState('skipTaskbar', true);
@@ -571,15 +588,6 @@ export class BrowserWindow implements AppWindow {
     }
   }
 
-  /** Moves and resizes it, to the pixel and in order with its limits where the desktop can do that. */
-  #put(bounds: Partial<Bounds>): void {
-    const { desktop } = this.host;
-    if (!desktop || this.#state !== 'normal') return this.setBounds(bounds);
-    // The browser rounds to the page's pixels: where these are larger than the screen's, a window that is moved would grow.
-    void this.#wish('place', bounds, (screen, id) => screen.place(id, bounds, this.#screen?.scale ?? 1));
-    this.#lookAgain();
-  }
-
   get #heldLimits(): SizeLimits {
     return this.#screen ? fitted(this.#limits, this.#screen.area) : this.#limits;
   }
@@ -606,7 +614,7 @@ export class BrowserWindow implements AppWindow {
         desktop.limitSize(id, this.#heldLimits, scale);
       });
       const isTooLarge = width > area.width || height > area.height;
-      if (isTooLarge && this.#state === 'normal') this.#put(placeOn(area, { width, height }));
+      if (isTooLarge && this.#state === 'normal') this.place(placeOn(area, { width, height }));
     } catch {
       // It has closed meanwhile.
     }

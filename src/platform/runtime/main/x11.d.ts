@@ -23,12 +23,51 @@ declare module 'x11' {
     config_timestamp: number;
   }
 
+  interface WindowValues {
+    /** Without frame, taskbar and window manager. */
+    overrideRedirect?: 1;
+    backgroundPixmap?: number;
+  }
+
+  interface PenValues {
+    foreground?: number;
+    lineWidth?: number;
+    capStyle?: 2;
+    joinStyle?: 1;
+  }
+
   export interface Client {
     InternAtom(onlyIfExists: boolean, name: string, answer: Answer<number>): void;
     GetProperty(remove: 0, window: number, name: number, type: 0, offset: 0, length: number, answer: Answer<{ data: Buffer }>): void;
     ChangeProperty(mode: 0, window: number, name: number, type: number, unit: 8 | 16 | 32, data: Buffer): void;
     ConfigureWindow(window: number, change: Partial<Area>): void;
+    /** A number for something new. */
+    AllocID(): number;
+    CreateWindow(
+      id: number,
+      parent: number,
+      x: number,
+      y: number,
+      width: number,
+      height: number,
+      border: 0,
+      depth: 0,
+      kind: 0 | 1 | 2,
+      visual: 0,
+      values: WindowValues,
+    ): void;
+    ChangeWindowAttributes(window: number, values: WindowValues): void;
+    MapWindow(window: number): void;
     UnmapWindow(window: number): void;
+    DestroyWindow(window: number): void;
+    ClearArea(window: number, x: number, y: number, width: number, height: number, exposes: 0): void;
+    CreatePixmap(id: number, drawable: number, depth: number, width: number, height: number): void;
+    FreePixmap(pixmap: number): void;
+    CreateGC(id: number, drawable: number, values: PenValues): void;
+    ChangeGC(pen: number, values: PenValues): void;
+    FreeGC(pen: number): void;
+    PolyLine(isRelative: 0, drawable: number, pen: number, points: readonly number[]): void;
+    PolyFillRectangle(drawable: number, pen: number, rectangles: readonly number[]): void;
     GetGeometry(drawable: number, answer: Answer<Size>): void;
     TranslateCoordinates(from: number, to: number, x: number, y: number, answer: Answer<{ destX: number; destY: number }>): void;
     GetImage(
@@ -57,11 +96,16 @@ declare module 'x11' {
       GetOutputInfo(output: number, time: number, answer: Answer<Output>): void;
       GetCrtcInfo(crtc: number, time: number, answer: Answer<Area>): void;
     };
+    shape: {
+      /** Kind 0: what can be seen; 2: where the pointer finds the window. */
+      Mask(operation: 0, kind: 0 | 2, window: number, x: 0, y: 0, bitmap: number): void;
+      Rectangles(operation: 0, kind: 0 | 2, window: number, x: 0, y: 0, rectangles: readonly number[][]): void;
+    };
   }
 
   export interface Display {
     client: Client;
-    screen: { root: number }[];
+    screen: { root: number; root_depth: number }[];
   }
 
   export function createClient(ready: Answer<Display>): void;

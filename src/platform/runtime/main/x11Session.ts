@@ -10,6 +10,7 @@ const ATOMS = [
   'WM_SIZE_HINTS',
   'WM_TRANSIENT_FOR',
   '_MOTIF_WM_HINTS',
+  '_NET_ACTIVE_WINDOW',
   '_NET_CLIENT_LIST',
   '_NET_CLIENT_LIST_STACKING',
   '_NET_FRAME_EXTENTS',
@@ -47,6 +48,8 @@ export function ask<T>(request: (answer: Answer<T>) => void): Promise<T | undefi
 export class X11Session {
   readonly client: Client;
   readonly root: number;
+  /** Bits of a colour. */
+  readonly depth: number;
 
   private constructor(
     { client, screen }: Display,
@@ -55,6 +58,7 @@ export class X11Session {
   ) {
     this.client = client;
     this.root = screen[0]?.root ?? 0;
+    this.depth = screen[0]?.root_depth ?? 24;
     client.on('end', ended);
     // Windows close while they are asked; the answers tell so.
     client.on('error', () => {});

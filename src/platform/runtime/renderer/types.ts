@@ -1,4 +1,5 @@
 import type { Channel, PageHello } from '../common/channel';
+import type { PlacedBounds } from '../common/wire';
 
 /** A page's line to the controller. */
 export interface PageRuntime extends PageHello {
@@ -14,4 +15,6 @@ export interface PageRuntime extends PageHello {
   on<Args extends readonly unknown[]>(channel: Channel<Args, unknown>, listener: (...args: NoInfer<Args>) => void): () => void;
   /** Tells the page's own listeners, as if the controller had sent it. */
   raise<Args extends readonly unknown[]>(channel: Channel<Args, unknown>, ...args: Args): void;
+  /** Moves and resizes the page's own window, within the limits of its size. */
+  place(bounds: PlacedBounds): void;
 }

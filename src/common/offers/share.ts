@@ -1,0 +1,48 @@
+import { WINDOW_KIND } from '@/framework/common/windows';
+import { channel } from '@/platform/runtime/common/channel';
+
+/* The windows around a shared screen: the controller opens them for the page that shares, and they go with its window. */
+
+/** Those whose pages can show a screen to others. */
+export const SHARING_WINDOWS: readonly string[] = [WINDOW_KIND.CONFERENCE, WINDOW_KIND.CLASSROOM];
+
+export interface Place {
+  x: number;
+  y: number;
+  width: number;
+  height: number;
+}
+
+/** At the upper edge of the screen, where it slides away while the pointer is elsewhere. */
+export interface ShareBar {
+  title: string;
+  /** `name` is the type of the message that a click sends. */
+  buttons: { name: string; icon: string; label: string }[];
+  /** The last button, which ends the sharing. */
+  stop: { name: string; label: string };
+  /** The language is written from right to left. */
+  mirror: boolean;
+}
+
+/** What each window shows. */
+export interface ShareWindows {
+  /** A line around the shared place, which the pointer goes through. */
+  box: null;
+  bar: ShareBar;
+}
+
+export type ShareWindow = keyof ShareWindows;
+
+type ShowArguments = { [Name in ShareWindow]: [name: Name, place: Place, look: ShareWindows[Name]] }[ShareWindow];
+
+export const SHARE = {
+  /** Opens a window at this place of the screen. One that is open stays where it is and takes the new look. */
+  SHOW: channel<ShowArguments>('share-show', SHARING_WINDOWS),
+  /** Without a name all of them. */
+  HIDE: channel<[name?: ShareWindow]>('share-hide', SHARING_WINDOWS),
+  /** What the person does in one of them, for the page that shares. */
+  MESSAGE: channel<[type: string, data?: unknown]>('share-message', [WINDOW_KIND.SHARE]),
+} as const;
+
+/** From the controller to a window's page. */
+export const SHARE_LOOK = channel<[look: ShareWindows[ShareWindow]]>('share-look');

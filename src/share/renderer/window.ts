@@ -1,0 +1,16 @@
+import { createApp, h, shallowRef, type Component } from 'vue';
+import { SHARE_LOOK, type ShareWindow, type ShareWindows } from '@/common/offers/share';
+import { connect } from '@/platform/runtime/renderer';
+import ShareBar from './ShareBar.vue';
+import '@/renderer/styles/base.css';
+import './window.css';
+
+/* The page of every window around a shared screen. */
+
+const VIEWS: Record<Exclude<ShareWindow, 'box'>, Component> = { bar: ShareBar };
+
+const page = await connect();
+const { name, look: first } = page.handed as unknown as { name: keyof typeof VIEWS; look: ShareWindows[ShareWindow] };
+const look = shallowRef(first);
+page.on(SHARE_LOOK, (next) => (look.value = next));
+createApp(() => h(VIEWS[name], { look: look.value })).mount(document.body);
