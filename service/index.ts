@@ -19,6 +19,7 @@ import { imServer } from './im';
 import { liveServer } from './live';
 import { LiveControl } from './live/control';
 import { Lives } from './live/lives';
+import { signInOperations } from './live/signIns';
 import { logServer } from './logs';
 import { mtsServer } from './mts';
 import { FileControl } from './mts/control';
@@ -108,7 +109,7 @@ export async function startService(options: ServiceOptions = {}): Promise<Servic
     servers.register(imServer(context), { prefix: PREFIX.im });
     servers.register(snsServer(context), { prefix: PREFIX.sns });
     servers.register(mtsServer(context, files, control.mts), { prefix: PREFIX.mts });
-    servers.register(classroomServer(context, school), { prefix: PREFIX.classroom });
+    servers.register(classroomServer(context, school, signInOperations(lives)), { prefix: PREFIX.classroom });
     servers.register(toolletServer, { prefix: PREFIX.classroom });
     servers.register(conferenceServer(context, control.meetings.options), { prefix: PREFIX.conference });
     servers.register(liveServer(context, school, lives), { prefix: PREFIX.live });

@@ -4,7 +4,7 @@ import { RESULT_CODE, type Answer } from '@/classroom/common/records';
 import type { ServiceContext } from '../context';
 import { acceptFileForms } from '../forms';
 import { Refusal } from '../refusal';
-import { Call, type Operation } from './call';
+import { Call, type Operation, type Operations } from './call';
 import { APP_ICONS } from './desk';
 import { operations } from './operations';
 import type { School } from './school';
@@ -18,8 +18,8 @@ const LOOK_FOR_NEXT_LESSON = 30_000;
 
 const answerOf = (resultCode: number, resultDesc: string): Answer => ({ result: { resultCode, resultDesc } });
 
-/** The classroom's server: tutors, classes, courses and lessons. */
-export function classroomServer(context: ServiceContext, school: School): FastifyPluginCallback {
+/** The classroom's server: tutors, classes, courses and lessons; `liveOperations` need the live rooms, too. */
+export function classroomServer(context: ServiceContext, school: School, liveOperations: Operations): FastifyPluginCallback {
   const { changes, sessions } = context.record;
   changes.on('settled', () => openSchool(context.record, school));
   holdNextLesson(school);
@@ -75,7 +75,7 @@ export function classroomServer(context: ServiceContext, school: School): Fastif
       app.get(`/icons/${name}.svg`, (_request, reply) => reply.type('image/svg+xml').send(icon));
     }
     app.post(CSRF_TOKEN, answer(({ userId }) => ({ csrfToken: csrfTokenOf(userId) }), false));
-    for (const [name, operation] of Object.entries(operations)) {
+    for (const [name, operation] of Object.entries({ ...operations, ...liveOperations })) {
       const [method, url] = name.split(' ') as [string, string];
       app.route({ method, url, handler: answer(operation) });
     }

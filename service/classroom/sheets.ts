@@ -15,13 +15,16 @@ const COLUMN_WIDTH = 32;
 /** Large, and for a few requests only. */
 const library = () => import('@e965/xlsx');
 
-/** An empty sheet to fill in with accounts. */
-export async function makeTemplate(language: PageLanguage): Promise<Buffer> {
+/** A file with one sheet. Its cells are texts, whatever they begin with. */
+export async function makeSheet(rows: string[][]): Promise<Buffer> {
   const { utils, write } = await library();
-  const sheet = utils.aoa_to_sheet([[HEADINGS[language]]]);
-  sheet['!cols'] = [{ wch: COLUMN_WIDTH }];
+  const sheet = utils.aoa_to_sheet(rows);
+  sheet['!cols'] = rows[0]!.map(() => ({ wch: COLUMN_WIDTH }));
   return write(utils.book_new(sheet), { type: 'buffer', bookType: 'biff8' }) as Buffer;
 }
+
+/** An empty sheet to fill in with accounts. */
+export const makeTemplate = (language: PageLanguage): Promise<Buffer> => makeSheet([[HEADINGS[language]]]);
 
 /** The accounts in the first column; nothing for a file that is no sheet. */
 export async function readAccounts(file: File): Promise<string[] | undefined> {

@@ -40,7 +40,7 @@ export const statisticsOperations: Operations = {
     const course = call.course(lesson.courseId);
     const { name, startTime, endTime, viewerCount } = describeLesson(school, course, lesson);
     const { type, role } = describeCourse(school, course, userId);
-    const rounds = school.lessons.signIns(lesson.id);
+    const rounds = school.signIns.of(lesson.id);
     return {
       ...{ type, role, name, startTime, endTime, viewerCount },
       nickname: context.record.accounts.get(course.creatorId)?.nickname ?? '',
@@ -57,7 +57,7 @@ export const statisticsOperations: Operations = {
 
   [`GET ${SECTION}/:id/record/signin`](call) {
     const { lesson, students } = attendance(call, 'id');
-    const records = call.school.lessons.signIns(lesson.id).map(({ id, startTime, finishTime, userIds }) => ({
+    const records = call.school.signIns.of(lesson.id).map(({ id, startTime, finishTime, userIds }) => ({
       signinId: id,
       startTime: new Date(startTime).toISOString(),
       finishTime: new Date(finishTime).toISOString(),
@@ -70,7 +70,7 @@ export const statisticsOperations: Operations = {
 
   [`GET ${SECTION}/record/signin/:signinId`](call) {
     const { lesson, students } = attendance(call, 'sectionId');
-    const round = call.school.lessons.signIns(lesson.id).find(({ id }) => id === call.text('signinId'));
+    const round = call.school.signIns.of(lesson.id).find(({ id }) => id === call.text('signinId'));
     const userIds = round?.userIds ?? [];
     return { members: members(call, students, userIds), signinCount: countIn(students, userIds), totalCount: students.length };
   },

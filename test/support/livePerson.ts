@@ -17,6 +17,7 @@ const EVENTS: (keyof (LiveNotices & LiveMessages) | 'onWebsocketReconnecting' | 
   'onStartCdnLiveNotify',
   'onStopCdnLiveNotify',
   'onReportParticipantStatusNotify',
+  'onAppDataNotify',
   'onImTextMessage',
   'onImCustomMessage',
   'onWebsocketReconnecting',

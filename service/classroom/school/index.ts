@@ -4,11 +4,13 @@ import { Courses } from './courses';
 import { Drafts } from './drafts';
 import { Lessons } from './lessons';
 import { SCHEMA } from './schema';
+import { SignIns } from './signIns';
 import { Tutors } from './tutors';
 
 export type { SchoolClass } from './classes';
 export type { Course } from './courses';
 export { statusOf, type Lesson, type NewLesson } from './lessons';
+export type { SignIn } from './signIns';
 export { APPROVED, isUnderReview, TRIAL } from './tutors';
 
 /** Who teaches whom what, and when. Who may do what is for the servers to check. */
@@ -18,6 +20,7 @@ export class School {
   readonly courses: Courses;
   readonly lessons: Lessons;
   readonly drafts: Drafts;
+  readonly signIns: SignIns;
 
   constructor({ database, groups }: SharedRecord) {
     database.exec(SCHEMA);
@@ -26,5 +29,6 @@ export class School {
     this.courses = new Courses(database, this.classes);
     this.lessons = new Lessons(database);
     this.drafts = new Drafts(database);
+    this.signIns = new SignIns(database);
   }
 }

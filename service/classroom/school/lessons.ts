@@ -17,13 +17,6 @@ export interface Lesson {
 
 type LiveStatus = typeof LESSON_STATUS.IN_PROGRESS | typeof LESSON_STATUS.ENDED;
 
-export interface SignIn {
-  id: string;
-  startTime: number;
-  finishTime: number;
-  userIds: string[];
-}
-
 export type NewLesson = Omit<Lesson, 'id' | 'roomId' | 'liveStatus'>;
 
 type Row = Omit<Lesson, 'isRecorded'> & { isRecorded: number };
@@ -98,16 +91,5 @@ export class Lessons {
   /** Whoever has been there, the tutor too. */
   attendees(id: string): string[] {
     return this.#database.prepare<[string], string>('SELECT user_id FROM attendance WHERE lesson_id = ?').pluck().all(id);
-  }
-
-  /** Each time at which the tutor has asked who is there, oldest first, with those who have answered. */
-  signIns(id: string): SignIn[] {
-    const answers = this.#database.prepare<[string], string>('SELECT user_id FROM sign_in_answer WHERE sign_in_id = ?').pluck();
-    return this.#database
-      .prepare<[string], Omit<SignIn, 'userIds'>>(
-        'SELECT id, start_time AS startTime, finish_time AS finishTime FROM sign_in WHERE lesson_id = ? ORDER BY start_time',
-      )
-      .all(id)
-      .map((round) => ({ ...round, userIds: answers.all(round.id) }));
   }
 }

@@ -100,4 +100,11 @@ CREATE TABLE IF NOT EXISTS sign_in_answer (
   user_id TEXT NOT NULL REFERENCES account,
   PRIMARY KEY (sign_in_id, user_id)
 ) WITHOUT ROWID;
+
+CREATE TABLE IF NOT EXISTS sign_in_answer_time (
+  sign_in_id TEXT NOT NULL REFERENCES sign_in ON DELETE CASCADE,
+  user_id TEXT NOT NULL REFERENCES account,
+  time INTEGER NOT NULL,
+  PRIMARY KEY (sign_in_id, user_id)
+) WITHOUT ROWID;
 `;

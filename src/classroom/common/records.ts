@@ -34,6 +34,17 @@ export const RESULT_CODE = {
   COURSE_LIVE: 1076105730,
 } as const;
 
+/** Result codes of sign-ins. */
+export const CALL_ROLL_CODE = {
+  RUNNING: 1076107008,
+  /** As many as one lesson may have. */
+  LIMIT_REACHED: 1076107012,
+  /** The person is in no lesson. */
+  NO_LIVE_ROOM: 1076367361,
+  FINISHED: 1076369153,
+  GONE: 1076369154,
+} as const;
+
 /** Result codes of classes. */
 export const CLASS_CODE = {
   GONE: 1076105223,

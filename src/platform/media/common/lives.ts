@@ -91,6 +91,8 @@ export interface LiveNotices {
   onStopCdnLiveNotify: { streamIds: number[] };
   /** Of microphone and camera; everybody hears it, the participant too. */
   onReportParticipantStatusNotify: { participant: LiveParticipant };
+  /** Data for this participant. Without `sendFrom` the room itself has sent it. */
+  onAppDataNotify: { data: string; sendFrom?: { participantId: string } };
 }
 
 /** What people send each other. Nobody hears their own. `sender`: "chat room/user id". */

@@ -27,7 +27,7 @@ const LAST_HOPE = 12;
 export function createImHandler(live: LivecastRTCUtils) {
   const store = useClassroomStore();
   const members = createMembers(live);
-  const { takeText, takeCustom, ...messages } = createMessages(live);
+  const { takeText, takeCustom, takeData, ...messages } = createMessages(live);
   let isTeacher = false;
   let isDisconnected = false;
 
@@ -110,6 +110,7 @@ export function createImHandler(live: LivecastRTCUtils) {
       log.info('Is this the tutor?', isTeacher);
       live.onImTextMessage(takeText);
       live.onCustomMessage(takeCustom);
+      live.onAppDataNotify(told('onAppDataNotify', takeData));
       live.onJoinLiveRoomNotify(told('onJoinLiveRoomNotify', members.join));
       live.onExitLiveRoomNotify(told('onExitLiveRoomNotify', members.leave));
       live.onPauseLiveNotify(told('onPauseLiveNotify', ({ state }) => (store.liveCastState = state)));

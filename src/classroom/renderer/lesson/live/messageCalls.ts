@@ -30,6 +30,7 @@ export function messageCalls({ current, heard }: LiveWay) {
       send('sendCustomMsg', 'SEND_CUSTOM_MSG', (cast, done) =>
         cast.sendImCustomMsg({ targetId, content: JSON.stringify(message) }, done),
       ),
+    onAppDataNotify: heard('onAppDataNotify', 'ON_APP_DATA_NOTIFY'),
     onImTextMessage: heard('onImTextMessage', 'ON_IM_TEXT_MESSAGE'),
     onCustomMessage: heard('onImCustomMessage', 'ON_CUSTOM_MESSAGE'),
   };

@@ -1,7 +1,7 @@
 import { ACCOUNT } from '@/framework/common/account';
 import { injector } from '@/framework/renderer';
 import { i18n } from '@/langs';
-import type { LiveMessages } from '@/platform/media/renderer/liveCast';
+import type { LiveMessages, LiveNotices } from '@/platform/media/renderer/liveCast';
 import { classroomReporter } from '../../server/reports';
 import { useClassroomStore } from '../../server/store';
 import { fieldsOf } from './fieldsOf';
@@ -98,6 +98,13 @@ export function createMessages(live: LivecastRTCUtils) {
     if (command === 'forceagree' && sender === store.creatorId && userId === own().userId) store.forceagreeStatus = true;
   }
 
+  function takeData({ data, sendFrom }: LiveNotices['onAppDataNotify']): void {
+    const { command, attr } = fieldsOf(data);
+    const { type, action, notification } = Object(attr);
+    // Only the room itself begins and ends a sign-in.
+    if (!sendFrom && command === 'instruction' && type === 'callroll') store.callRoll = { action, notification };
+  }
+
   const send = async (messageId: string, message: object) =>
     (await live.sendMsg(messageId, store.groupId ?? '', JSON.stringify(message))).result === SENT;
 
@@ -117,6 +124,7 @@ export function createMessages(live: LivecastRTCUtils) {
   return {
     takeText,
     takeCustom,
+    takeData,
 
     /** Shown at once. What is sent again under its id reaches the others once. */
     async sendMsg(content: string, messageId = live.getMsgUUID()): Promise<void> {

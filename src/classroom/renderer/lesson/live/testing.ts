@@ -25,6 +25,7 @@ export async function testLive() {
         }
         calls.push([name, ...args.filter((arg) => arg !== callback)]);
         if (name === 'getVideoDevices') return [{}];
+        if (name === 'getMsgUUID') return crypto.randomUUID();
         void Promise.resolve().then(() => callback(answerTo(name)));
         return undefined;
       },

@@ -121,7 +121,6 @@ const liveState = () => ({
   callRoll: {} as { action?: string; notification?: unknown },
   callRollStatus: 0,
   teacherSeconds: 0,
-  stuCallRollStatus: 0,
 
   /** What was asked for last, by kind. */
   muteContainer: {} as Partial<OrderCommand>,

@@ -22,6 +22,7 @@ export class Subscribable implements Subscriptions {
   readonly onStartCdnLiveNotify = this.#on('onStartCdnLiveNotify');
   readonly onStopCdnLiveNotify = this.#on('onStopCdnLiveNotify');
   readonly onReportParticipantStatusNotify = this.#on('onReportParticipantStatusNotify');
+  readonly onAppDataNotify = this.#on('onAppDataNotify');
   readonly onImTextMessage = this.#on('onImTextMessage');
   readonly onImCustomMessage = this.#on('onImCustomMessage');
   readonly onRtcEventPrepared = this.#on('onRtcEventPrepared');
