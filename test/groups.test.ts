@@ -49,14 +49,35 @@ test('friends of two sites have a group, whose windows follow each change, until
 
   await lena.main.click('.group-manage-row');
   await press(lena, 'button', 'Delete');
+  // The page before has a button of this name, too.
+  await lena.see('heading', 'Remove members');
   await press(lena, 'button', 'Mei Rivers');
   await press(lena, 'button', 'OK');
   await reads(omar, '2 people');
   await reads(mei, 'Lena Brook removed you from the group');
   expect(await mei.main.$('[role="textbox"]')).toBeNull();
 
+  // Over two sites the manager has to agree to whom a member brings.
+  await press(omar, 'button', 'Add members');
+  await press(omar, 'checkbox', 'Mei Rivers');
+  await press(omar, 'button', 'OK');
+  await omar.click('textbox', 'The group admin needs to approve invitations before new members can join the group. Add a reason for inviting them.');
+  await omar.main.keyboard.type('She has learned it');
+  await omar.main.keyboard.press('Enter');
+  await reads(lena, 'Mei Rivers applied to join Chess club');
+  await openFirst(lena);
+  await reads(lena, 'Reason: She has learned it');
+  await press(lena, 'button', 'ACCEPT');
+  await reads(lena, 'ACCEPTED');
+  await reads(mei, 'Omar Fields invited you to join the group');
+  await mei.see('textbox', 'Write something');
+  await reads(omar, 'You invited Mei Rivers to the group chat.');
+
+  await reads(lena, 'Omar Fields invited Mei Rivers to join the group');
+  await openFirst(lena);
+  await press(mei, 'button', 'Group settings');
   await press(lena, 'button', 'Group settings');
-  for (const client of [lena, omar]) {
+  for (const client of [lena, omar, mei]) {
     await press(client, 'button', 'LEAVE GROUP');
     await press(client, 'button', 'OK');
     await until(async () => expect(await conversations(client)).toEqual([]));

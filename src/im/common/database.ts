@@ -96,6 +96,7 @@ export interface DbDelete {
   deleteAddedFriendNotify(userId: Id): Promise<void>;
   deleteGroupNotify(notify: { grpID: Id; userID: Id; changeUserId: Id }): Promise<void>;
   deleteGroupNotifiesOf(groupId: Id): Promise<void>;
+  /** But for the user's own invitations, which stand on a page of their own. */
   deleteAllGroupNotifies(): Promise<void>;
 }
 

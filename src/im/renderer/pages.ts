@@ -26,6 +26,11 @@ export function registerPages({ registerTab, router }: Registry, store: ImsnsSto
     },
     children: [
       { path: 'messagelist/ChatView/imsNoMessage', name: 'imsNoMessage', component: empty },
+      {
+        path: 'messagelist/ChatView/imMemberApplication',
+        name: 'imMemberApplication',
+        component: () => import('./people/groups/MemberApplication.vue'),
+      },
       { path: 'messagelist/ChatView/:chatType/:id', name: 'imChatView', component: () => import('./chat/ChatView.vue'), children: drawerPages },
       { path: '/imNoMessage', name: 'imNoMessage', component: empty },
     ],
@@ -39,7 +44,10 @@ export function registerPages({ registerTab, router }: Registry, store: ImsnsSto
         path: '',
         name: 'contact',
         components: {},
-        beforeEnter: () => (isMinor(root.userInfo.ageGroupFlag) ? '/myTeam' : store.contactSelected),
+        beforeEnter: () => {
+          const page = store.contactSelected;
+          return isMinor(root.userInfo.ageGroupFlag) && page !== '/newInvite' ? '/myTeam' : page;
+        },
       },
       { path: '/newInvite', name: 'newInvite', component: () => import('./people/NewInvite.vue') },
       { path: '/myTeam', name: 'MyTeam', component: () => import('./people/groups/MyTeam.vue') },

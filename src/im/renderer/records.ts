@@ -1,8 +1,11 @@
+import type { GROUP_NOTIFY } from '../common/databaseRecords';
+import type { Row } from '../common/databaseTables';
+
 /* What messaging's store holds and its pages show. */
 
 /** An entry of the conversation list. */
 export interface ConversationRecord {
-  /** The peer or the group; empty for the group assistant. */
+  /** The peer or the group; for the group assistant `ASSISTANT_CONVERSATION_ID`. */
   userId: string;
   userName?: string;
   image_url?: string;
@@ -40,6 +43,10 @@ export interface CurrentGroup {
   site_id: number | null;
   /** Of a group: 13 characters, which say among others on which sites it has members. */
   group_flag: string | null;
+  /** 1: its members live on several sites. */
+  cross_site: number | null;
+  /** 1: the manager has to agree to whom a member brings. */
+  invitation_need_approval: number | null;
   srv_attributes: string | null;
   group_type: number | null;
   /** 1: dismissed, or the user is no member any more. */
@@ -62,6 +69,9 @@ export interface FriendNotifyRecord {
   sendTime: string;
   note?: string;
 }
+
+/** An invitation into a group, or somebody who wants to join the user's own, as it is stored. */
+export type GroupNotifyRecord = Pick<Row<'t_group_notify'>, keyof typeof GROUP_NOTIFY>;
 
 /** A name with its picture, as the caches keep it. */
 export interface HeadEntry {

@@ -17,5 +17,5 @@ export const dbDelete: Statements<DbDelete> = {
   deleteGroupNotify: (db, { grpID, userID, changeUserId }) =>
     remove(db, 't_group_notify', { group_id: grpID, user_id: userID, change_user_id: changeUserId }),
   deleteGroupNotifiesOf: (db, groupId) => remove(db, 't_group_notify', { group_id: groupId }),
-  deleteAllGroupNotifies: (db) => db.run('DELETE FROM t_group_notify'),
+  deleteAllGroupNotifies: (db) => db.run('DELETE FROM t_group_notify WHERE type > 19'),
 };

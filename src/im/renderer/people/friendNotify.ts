@@ -1,12 +1,10 @@
 import { eventBus } from '@/framework/common/events';
 import { i18n } from '@/langs';
 import type { FriendNotifyRecord } from '../records';
-import { timeOf } from './names';
+import { isOpen as isOpenForGroup, NOTIFY_TYPE } from './groups/groupNotify';
+import { isOld } from './names';
 import type { SocialParts } from './parts';
 
-/** An invitation that is older can't be accepted any more. */
-const LIFE = 604_800_000;
-const TEAM_INVITATION = 19;
 /** `type` of a friend notice whose request was accepted. */
 export const ACCEPTED = 3;
 /** `notifiedSide` of one that the user got. */
@@ -23,10 +21,6 @@ const LABELS: Record<number, string[]> = {
   1: [ACCEPT, ADDED, ACCEPT, ADDED, ACCEPT, ADDED, ACCEPT],
 };
 
-type Time = string | number | null | undefined;
-
-const isOld = (time: Time) => Date.now() - timeOf(time) > LIFE;
-
 /** Whether the request waits for the user's answer; it may be too late for that. */
 export const canBeAccepted = ({ type, notifiedSide }: Pick<FriendNotifyRecord, 'type' | 'notifiedSide'>): boolean =>
   LABELS[notifiedSide]?.[type] === ACCEPT;
@@ -35,7 +29,7 @@ export const canBeAccepted = ({ type, notifiedSide }: Pick<FriendNotifyRecord, '
 export const isOpen = (request: FriendNotifyRecord): boolean => canBeAccepted(request) && !isOld(request.sendTime);
 
 /** The label of a friend notice; empty for one that nobody knows. */
-export function handleInviteFrdType(type: number, notify: { notifiedSide: number | null; send_time?: Time }): string {
+export function handleInviteFrdType(type: number, notify: { notifiedSide: number | null; send_time?: string | number | null }): string {
   const side = Number(notify.notifiedSide);
   const key = side === 1 && type !== ACCEPTED && isOld(notify.send_time) ? EXPIRED : LABELS[side]?.[type];
   return key ? i18n.t(`IM_MODULE.${key}`) : '';
@@ -49,11 +43,8 @@ export class FriendNotify {
   async getUnreadNum(): Promise<void> {
     const { database, store } = this.parts;
     const [friends, groups] = await Promise.all([database.queryUnreadFriendNotifies(), database.queryGroupNotifies()]);
-    const isNew = ({ send_time }: { send_time: string | null }) => Date.now() - timeOf(send_time) <= LIFE;
-    const teams = groups.filter(
-      (notify) => notify.type === TEAM_INVITATION && notify.newly_recieved_notify === 0 && isNew(notify),
-    ).length;
-    const total = friends.filter(isNew).length + teams;
+    const teams = groups.filter((notify) => notify.type === NOTIFY_TYPE.INVITATION && isOpenForGroup(notify)).length;
+    const total = friends.filter(({ send_time }) => !isOld(send_time)).length + teams;
     store.updateUnreadFrdInviteNumber(total);
     store.updateUnReadTeamInviteNumber(teams);
     eventBus.emit('get-invite', total);

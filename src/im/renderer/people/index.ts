@@ -14,7 +14,9 @@ import { ChangedGroups } from './groups/changedGroups';
 import { GroupActions } from './groups/groupActions';
 import { SnsGroupHelper } from './groups/groupHelper';
 import { GroupMembers } from './groups/groupMembers';
+import { GroupNotifySync } from './groups/groupNotifySync';
 import { GroupNotifyText } from './groups/groupNotifyText';
+import { GroupRequests } from './groups/groupRequests';
 import { GroupService } from './groups/groupService';
 import { GroupSync } from './groups/groupSync';
 import { addSceneGroup } from './groups/sceneGroup';
@@ -45,8 +47,10 @@ export function createSocialNetwork(parts: SocialParts, access = snsAccess) {
   const newFriends = new NewFriends(parts, contacts, friendNotify, friendSettings);
   const userProfiles = new UserProfiles(sns, parts, headInfo);
   const contact = new Contact(sns, access, parts, contacts, groupService, headInfo);
-  const people = { sns, groups, newFriends, friendNotify, friendNotifySync, userProfiles };
-  const pushHandlers = new PushHandlers({ ...parts, ...people, getGrpNotifyList });
+  const groupNotifySync = new GroupNotifySync(sns, parts, groupService, friendNotify);
+  const groupRequests = new GroupRequests({ ...parts, sns, members, groupNotifySync });
+  const people = { sns, groups, groupNotifySync, groupRequests, newFriends, friendNotifySync, userProfiles };
+  const pushHandlers = new PushHandlers({ ...parts, ...people });
 
   eventBus.on('receivedPushNotify', (push) => pushHandlers.receive(push));
   eventBus.on('create-scene-group-sucessful', (group) => logged(addSceneGroup(parts, group)));
@@ -58,6 +62,8 @@ export function createSocialNetwork(parts: SocialParts, access = snsAccess) {
     members,
     groups,
     changedGroups,
+    groupNotifySync,
+    groupRequests,
     contacts,
     friendNotify,
     friendNotifySync,
@@ -65,7 +71,7 @@ export function createSocialNetwork(parts: SocialParts, access = snsAccess) {
     friendRequests: new FriendRequests({ ...parts, sns, contact, newFriends, friendNotify }),
     newFriends,
     userProfiles,
-    groupActions: new GroupActions({ ...parts, sns, groupService, members, headInfo }),
+    groupActions: new GroupActions({ ...parts, sns, groupService, members, headInfo, groupNotifySync }),
     groupNotifyText: new GroupNotifyText(sns, parts),
     groupHelper: new SnsGroupHelper(sns, access, parts),
     contact,
@@ -85,11 +91,11 @@ export function createSocialNetwork(parts: SocialParts, access = snsAccess) {
           friends,
           push,
           logged(snsService.getUserSNSInfo()),
-          getGrpNotifyList(),
+          logged(groupNotifySync.getGrpNotifyList()),
           notices.then(() => groups.getUserGrpList()),
         ]);
       } else {
-        await Promise.all([friends, push, logged(groups.showStored())]);
+        await Promise.all([friends, push, logged(groups.showStored()), logged(groupNotifySync.show())]);
       }
     },
 
@@ -104,9 +110,6 @@ export function createSocialNetwork(parts: SocialParts, access = snsAccess) {
     },
   };
 }
-
-/** Notices about groups are not fetched yet. */
-async function getGrpNotifyList(): Promise<void> {}
 
 async function logged(work: Promise<unknown>): Promise<void> {
   await work.catch((error: unknown) => log.error('Failed:', error));

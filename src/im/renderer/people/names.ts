@@ -19,3 +19,8 @@ export function updateManagerToFirst<M extends { user_id: string | null }>(
 export function timeOf(time: string | number | null | undefined): number {
   return /^\d+$/.test(String(time)) ? Number(time) : Date.parse(String(time));
 }
+
+/** Milliseconds after which nobody can say yes to a request any more. */
+const REQUEST_LIFE = 604_800_000;
+
+export const isOld = (time: string | number | null | undefined): boolean => Date.now() - timeOf(time) > REQUEST_LIFE;

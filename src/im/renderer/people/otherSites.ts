@@ -6,7 +6,7 @@ const log = scopedLogger('getContactList', 'imsns');
 
 const BATCH = 10;
 /** The sites in the order in which they are asked, each with a country that leads to its server. */
-const SITES = [
+export const SITES = [
   [5, 'BR'],
   [7, 'DE'],
   [8, 'RU'],

@@ -3,8 +3,9 @@ import { scopedLogger } from '@/framework/common/logger';
 import type { Id } from '../../common/databaseRecords';
 import type { SnsClient } from '../sns/client';
 import type { PushNotify } from '../sns/push/parser';
-import type { FriendNotify } from './friendNotify';
 import type { FriendNotifySync } from './friendNotifySync';
+import type { GroupNotifySync } from './groups/groupNotifySync';
+import type { GroupRequests } from './groups/groupRequests';
 import type { GroupSync } from './groups/groupSync';
 import type { NewFriends } from './newFriends';
 import type { SocialParts } from './parts';
@@ -25,15 +26,14 @@ interface Notices {
   UserInfoChangeNotify: { UID: Id };
 }
 
-export interface PushParts extends Pick<SocialParts, 'store' | 'root' | 'database'> {
+export interface PushParts extends Pick<SocialParts, 'root' | 'database'> {
   sns: SnsClient;
   groups: GroupSync;
   newFriends: NewFriends;
-  friendNotify: FriendNotify;
   friendNotifySync: FriendNotifySync;
   userProfiles: UserProfiles;
-  /** Fetches the notices about groups. */
-  getGrpNotifyList(): Promise<unknown>;
+  groupNotifySync: GroupNotifySync;
+  groupRequests: GroupRequests;
 }
 
 /** Fetches anew what the social network's notices say has changed. */
@@ -41,7 +41,7 @@ export class PushHandlers {
   readonly #handlers = new Map<string, (notice: never) => Promise<unknown>>([
     ['FriendInvatationNotify', () => this.parts.friendNotifySync.getFrdNotifyAsync()],
     ['BlackListNotify', (notice) => this.#block(notice)],
-    ['GroupInvatationNotify', () => this.#invitedToGroup()],
+    ['GroupInvatationNotify', () => this.parts.groupNotifySync.getGrpNotifyList()],
     ['FriendListChangeNotify', () => this.parts.newFriends.fetch()],
     ['GroupListChangeNotify', () => this.#groupsChanged()],
     ['GroupInfoChangeNotify', (notice) => this.#groupChanged(notice)],
@@ -83,28 +83,9 @@ export class PushHandlers {
     }
   }
 
-  async #invitedToGroup(): Promise<void> {
-    await this.parts.getGrpNotifyList();
-    if (this.parts.store.newInviteFlag !== 'newTeams') await this.parts.friendNotify.getUnreadNum();
-  }
-
-  /** Invitations into teams that the user has joined meanwhile count as seen. */
   async #groupsChanged(): Promise<void> {
-    const { database, friendNotify, groups, store } = this.parts;
-    for (const grpID of await groups.fetchChangedTeams()) {
-      const at = store.newGrpInviteNotifyList.findIndex(({ group_id }) => group_id === grpID);
-      const notify = store.newGrpInviteNotifyList[at];
-      if (!notify) return;
-      await database.setGroupNotify({
-        type: notify.type,
-        newlyRecievedNotify: 1,
-        grpID,
-        userID: notify.user_id ?? '',
-        changeUserId: '',
-      });
-      store.updateGrpInviteNotify(at);
-      await friendNotify.getUnreadNum();
-    }
+    const { groupRequests, groups } = this.parts;
+    await groupRequests.joined(await groups.fetchChangedTeams());
   }
 
   async #groupChanged({ grpID }: Notices['GroupInfoChangeNotify']): Promise<void> {

@@ -184,6 +184,7 @@ export class Receiver {
   async #forget(groupId: string): Promise<void> {
     const { store, session, ownGroupDismissed } = this.parts;
     await session.database.setGroupState({ grpID: groupId, state: 1 });
+    await session.social.groupNotifySync.delGrpApplication(groupId);
     await store.deleteConversation(groupId);
     ownGroupDismissed();
   }
@@ -244,6 +245,7 @@ export class Receiver {
     switch (Number(op)) {
       case GROUP_OP.DISMISSED:
         await database.setGroupState({ grpID, state: 1 });
+        await session.social.groupNotifySync.delGrpApplication(grpID);
         break;
       case GROUP_OP.CHANGED:
         if (groupName) {

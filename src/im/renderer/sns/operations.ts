@@ -95,6 +95,29 @@ export interface FriendRequestEntry {
   myOrigin?: { rCY: string; siteID: number };
 }
 
+/** What waits for the user's yes: an invitation into a group, or somebody who wants to join the user's own. */
+export interface GroupNotifyEntry {
+  grpID: Id;
+  grpName?: string;
+  /** Below 19: something else that has happened to a group. */
+  action: number;
+  operTime: Id;
+  /** How somebody came by themselves; nothing for whom a member brings. */
+  addType?: number;
+  inviteNote?: string;
+  initiatorUID: Id;
+  userNickName?: string;
+  userImageURL?: string;
+  initiatorSiteID?: number;
+  initiatorRCY?: string;
+  /** Whom the member brings. */
+  chgUserID?: Id;
+  chgUserNickName?: string;
+  chgUserImageUrl?: string;
+  chgUserSiteID?: number;
+  chgUserRCY?: string;
+}
+
 /** What came of bringing people into a group. */
 export interface InvitationReply {
   /** 0: done, as far as nobody is named below. */
@@ -137,6 +160,11 @@ export interface SnsReplies {
   'IGroup/getUserGrpSettings': { setFlags?: string };
   'IGroup/createGroup': InvitationReply & { grpID?: Id };
   'IGroup/inviteToJoinGrp': InvitationReply;
+  'IGroup/findGroup': { group?: { grpID: Id; grpName?: string }; firstMemberList?: MemberEntry[] };
+  'IGroup/getGrpNotifyList': { groupNotifyList?: GroupNotifyEntry[]; hasMore?: number };
+  'IGroup/delGrpNotifyList': object;
+  'IGroup/agreeToJoinGrp': object;
+  'IGroup/approveGrpApply': { result?: number };
 }
 
 export type SnsOperation = keyof SnsReplies;

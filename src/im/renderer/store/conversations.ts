@@ -3,7 +3,7 @@ import { getDefultUrl } from '@/common/defaultPicture';
 import type { GroupListItem } from '@/common/offers/im';
 import { i18n } from '@/langs';
 import type { ConversationInsert, ListedConversation } from '../../common/database';
-import { ASSISTANT_CONVERSATION_ID, CHAT_TYPE } from '../../common/messageValues';
+import { CHAT_TYPE } from '../../common/messageValues';
 import { GROUP_PICTURE } from '../people/headInfo';
 import type { ConversationRecord } from '../records';
 
@@ -151,7 +151,6 @@ export function listedRecord(row: ListedConversation): ConversationRecord {
   } else if (record.chatType === CHAT_TYPE.GROUP) {
     Object.assign(record, groupFields(row));
   } else {
-    record.userId = '';
     record.userName = i18n.t('IM_MODULE.OV_Group_Assistant');
   }
   return record;
@@ -160,7 +159,7 @@ export function listedRecord(row: ListedConversation): ConversationRecord {
 /** The conversation's row as it is stored. */
 export function conversationRow(record: ConversationRecord): ConversationInsert {
   return {
-    userId: record.chatType === CHAT_TYPE.ASSISTANT ? ASSISTANT_CONVERSATION_ID : record.userId,
+    userId: record.userId,
     msgId: record.msgId,
     lastMessage: record.lastMessage,
     lastMessageDate: record.lastMessageDate,

@@ -1,9 +1,11 @@
 import type { AnyPerson } from '../people/groups/groupOperation';
+import type { GroupNotifyRecord } from '../records';
 import type { Session } from '../session';
 
 /** What the user does with groups. Each function tells what came of it. */
 export function groups(session: () => Session) {
   const actions = () => session().social.groupActions;
+  const requests = () => session().social.groupRequests;
   return {
     createGroup: (people: readonly AnyPerson[], name: string) => actions().create(people, name),
     inviteToGroup: (groupId: string, people: readonly AnyPerson[], reason?: string) => actions().invite(groupId, people, reason),
@@ -12,5 +14,10 @@ export function groups(session: () => Session) {
     transferGroup: (groupId: string, userId: string) => actions().transfer(groupId, userId),
     leaveGroup: (groupId: string) => actions().leave(groupId),
     dismissGroup: (groupId: string) => actions().dismiss(groupId),
+
+    acceptInvitation: (invitation: GroupNotifyRecord) => requests().accept(invitation),
+    approveRequest: (request: GroupNotifyRecord) => requests().approve(request),
+    seeRequests: (list: readonly GroupNotifyRecord[]) => requests().see(list),
+    dismissGroupNotify: (notify: GroupNotifyRecord) => requests().dismiss(notify),
   };
 }

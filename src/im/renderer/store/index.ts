@@ -66,13 +66,12 @@ export const useImsnsStore = defineStore('imsns', () => {
 
   async function deleteConversation(userId: string): Promise<void> {
     const { database } = session();
-    const conversation = list.conversationOf(userId);
+    if (userId === ASSISTANT_CONVERSATION_ID) {
+      await database.deleteAllGroupNotifies();
+      return session().social.groupNotifySync.show();
+    }
     list.removeConversation(userId);
     tips.forgetTips(userId);
-    if (conversation?.chatType === CHAT_TYPE.ASSISTANT) {
-      await Promise.all([database.deleteAssistantConversation(), database.deleteAllGroupNotifies()]);
-      return;
-    }
     await Promise.all([
       database.deleteConversationRow(userId),
       database.deleteConversationMessages(userId),
@@ -148,7 +147,7 @@ export const useImsnsStore = defineStore('imsns', () => {
     /** Takes the conversation off the list; its messages stay. */
     async delGroupMsgs(userId: string): Promise<void> {
       list.removeConversation(userId);
-      await session().database.deleteConversationRow(userId || ASSISTANT_CONVERSATION_ID);
+      await session().database.deleteConversationRow(userId);
     },
     /** Deletes the conversation with everything in it. */
     deleteConversation,

@@ -1,6 +1,6 @@
 import { computed, ref, shallowReactive, shallowRef } from 'vue';
 import { getDefultUrl } from '@/common/defaultPicture';
-import { CHAT_TYPE } from '../../common/messageValues';
+import { ASSISTANT_CONVERSATION_ID, CHAT_TYPE } from '../../common/messageValues';
 import { GROUP_PICTURE } from '../people/headInfo';
 import { updateManagerToFirst } from '../people/names';
 import { quietly } from '../database';
@@ -15,6 +15,8 @@ const GONE = 1;
 const noGroup = (): CurrentGroup => ({
   site_id: null,
   group_flag: null,
+  cross_site: null,
+  invitation_need_approval: null,
   srv_attributes: null,
   group_type: null,
   group_state: 0,
@@ -76,6 +78,13 @@ export function openChat(list: ConversationList, session: () => Session) {
     opening = undefined;
     messageWindow.value = undefined;
     currentChatId.value = '';
+  }
+
+  /** The group assistant is shown in place of a chat. */
+  function openAssistant(): void {
+    leaveConversation();
+    currentChatId.value = ASSISTANT_CONVERSATION_ID;
+    selectConversationItem.value = { userId: ASSISTANT_CONVERSATION_ID, chatType: CHAT_TYPE.ASSISTANT };
   }
 
   async function markRead(conversationId: string): Promise<void> {
@@ -145,6 +154,7 @@ export function openChat(list: ConversationList, session: () => Session) {
 
     openConversation,
     leaveConversation,
+    openAssistant,
     /** Reads the next older messages of the open chat. */
     readOlder: async () => messageWindow.value?.readOlder(),
     refreshCurrentGroup,
@@ -219,6 +229,8 @@ async function readGroup(database: Session['database'], groupId: string): Promis
     group: {
       site_id: group?.site_id ?? null,
       group_flag: group?.group_flag ?? null,
+      cross_site: group?.cross_site ?? null,
+      invitation_need_approval: group?.invitation_need_approval ?? null,
       group_type: group?.group_type ?? null,
       srv_attributes: tagType(group?.srv_attributes),
       group_state: version?.group_state ?? 0,

@@ -1,7 +1,7 @@
 import { computed, ref, shallowReactive, shallowRef } from 'vue';
 import { getDefultUrl } from '@/common/defaultPicture';
 import type { ContactItem, GroupListItem } from '@/common/offers/im';
-import type { FriendNotifyRecord, HeadEntry } from '../records';
+import type { FriendNotifyRecord, GroupNotifyRecord, HeadEntry } from '../records';
 
 const FRIEND = 0;
 const CONTACTS = '/myContact';
@@ -29,13 +29,6 @@ interface ChangedUser {
   nickName: string;
 }
 
-/** An invitation into a group, or somebody's wish to join. */
-interface GroupInvitation {
-  group_id: string | null;
-  user_id: string | null;
-  type: number | null;
-}
-
 /** Contacts, groups and notices, as the social-network side keeps them in step with the servers. */
 export function socialLists() {
   const contactList = shallowRef<readonly ContactItem[]>([]);
@@ -46,9 +39,10 @@ export function socialLists() {
   const newAddFriend = shallowRef<readonly string[]>([]);
   /** By site, up to when its server's friend requests are known here. */
   const lastUpdateTime = shallowRef<Readonly<Record<string, string>>>({});
-  const newGrpInviteNotifyList = shallowRef<readonly GroupInvitation[]>([]);
-  /** "newTeams" while the page of invitations shows those to groups. */
-  const newInviteFlag = ref<unknown>(null);
+  /** Groups into which the user is invited, the latest first. */
+  const newGrpInviteNotifyList = shallowRef<readonly GroupNotifyRecord[]>([]);
+  /** Those who want to join the user's own groups, the latest first. */
+  const newGroupNotifyList = shallowRef<readonly GroupNotifyRecord[]>([]);
   /** What the contacts page is searched for; it stays while the user looks elsewhere. */
   const contactSearchText = ref('');
   /** The page of the contacts' tab that was shown last. */
@@ -77,7 +71,7 @@ export function socialLists() {
     newAddFriend,
     lastUpdateTime,
     newGrpInviteNotifyList,
-    newInviteFlag,
+    newGroupNotifyList,
     contactSearchText,
     contactSelected,
     unreadFrdInviteNumber,
@@ -112,12 +106,8 @@ export function socialLists() {
         notice.frdId === change.frdId ? { ...notice, ...change } : notice,
       );
     },
-    /** The invitation has been seen. */
-    updateGrpInviteNotify(position: number) {
-      newGrpInviteNotifyList.value = newGrpInviteNotifyList.value.map((notice, at) =>
-        at === position ? { ...notice, newly_recieved_notify: 1 } : notice,
-      );
-    },
+    insertGrpInviteNotify: (list: GroupNotifyRecord[]) => void (newGrpInviteNotifyList.value = list),
+    insertNewGroupNotifyList: (list: GroupNotifyRecord[]) => void (newGroupNotifyList.value = list),
     updateUnreadFrdInviteNumber: (count: number) => void (unreadFrdInviteNumber.value = count),
     updateUnReadTeamInviteNumber: (count: number) => void (unReadTeamInviteNumber.value = count),
     updateContactBaseInfo({ userID, ...change }: ChangedUser) {
@@ -137,10 +127,11 @@ export function socialLists() {
     delGrpList: (groupId: string) => void delete groups.entries[groupId],
 
     clearSocialLists() {
-      for (const list of [contactList, groupList, teamMemberIds, newFriendInviteList, newAddFriend, newGrpInviteNotifyList]) list.value = [];
+      for (const list of [contactList, groupList, teamMemberIds, newFriendInviteList, newAddFriend]) list.value = [];
+      newGrpInviteNotifyList.value = newGroupNotifyList.value = [];
       for (const entries of [users, groups]) entries.replace({});
       lastUpdateTime.value = {};
-      newInviteFlag.value = bubbleBarView.value = serviceList.value = null;
+      bubbleBarView.value = serviceList.value = null;
       contactSearchText.value = '';
       contactSelected.value = CONTACTS;
       unreadFrdInviteNumber.value = unReadTeamInviteNumber.value = 0;

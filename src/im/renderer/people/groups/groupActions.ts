@@ -8,6 +8,7 @@ import { isNoNickName } from '../names';
 import type { SocialParts } from '../parts';
 import { idOf, inviteSuccessTips, inviteToJoinGrpTips, nameOf, setUserList, type AnyPerson } from './groupOperation';
 import type { GroupMembers } from './groupMembers';
+import type { GroupNotifySync } from './groupNotifySync';
 import type { GroupService } from './groupService';
 
 /** Ends without a word: the group is gone, or everybody is in it. */
@@ -19,6 +20,7 @@ interface GroupParts extends Pick<SocialParts, 'store' | 'root' | 'database' | '
   groupService: GroupService;
   members: GroupMembers;
   headInfo: HeadInfoCache;
+  groupNotifySync: GroupNotifySync;
 }
 
 /** What the user does with groups. Each tells what came of it; who is in a group then is what the server says. */
@@ -69,8 +71,7 @@ export class GroupActions {
       return;
     }
     inviteToJoinGrpTips(reply.result ?? 0);
-    if (reply.result) return;
-    await members.syncGroup(grpID);
+    if (!reply.result) await members.syncGroup(grpID);
     await this.#tellRefusals(grpID, [reply]);
   }
 
@@ -91,10 +92,13 @@ export class GroupActions {
 
   /** Makes somebody else the manager. False when the server refuses, which is told. */
   async transfer(grpID: string, userId: string): Promise<boolean> {
-    const { members, mesBox, sns } = this.parts;
+    const { groupNotifySync, members, mesBox, sns } = this.parts;
     const isDone = Boolean(await sns.ask('IGroup/transferGroup', { grpID, dstUID: [userId] }));
-    if (isDone) await members.syncGroup(grpID);
-    else mesBox(i18n.t('IM_MODULE.OV_Message_Failed_transfer'));
+    if (isDone) {
+      await members.syncGroup(grpID);
+      // Who wants to join waits for the new manager now.
+      await groupNotifySync.delGrpApplication(grpID);
+    } else mesBox(i18n.t('IM_MODULE.OV_Message_Failed_transfer'));
     return isDone;
   }
 
@@ -134,8 +138,9 @@ export class GroupActions {
   }
 
   async #forget(grpID: string): Promise<void> {
-    const { database, headInfo, store } = this.parts;
+    const { database, groupNotifySync, headInfo, store } = this.parts;
     await Promise.all([database.deleteGroup(grpID), database.deleteAllMembers(grpID), store.deleteConversation(grpID)]);
+    await groupNotifySync.delGrpApplication(grpID);
     headInfo.deletGrpInStroe(grpID);
     store.updateGroupListToSNS(store.groupList.filter((group) => group.grpID !== grpID));
   }
