@@ -25,8 +25,10 @@ afterAll(() => rm(folder, { recursive: true }));
 
 const LENA = 'Lena Brook';
 const OMAR = 'Omar Fields';
+const MEI = 'Mei Rivers';
 const RED: TestDevices = { colour: [255, 0, 0], tone: 500 };
 const BLUE: TestDevices = { colour: [0, 0, 255], tone: 1500 };
+const GREEN: TestDevices = { colour: [0, 255, 0], tone: 2500 };
 
 const eventually = (check: () => unknown) => vi.waitFor(check, { timeout: 30_000, interval: 100 });
 
@@ -54,7 +56,7 @@ const pictures = (page: Page) =>
 
 /** Whose microphone is off. */
 const muted = (page: Page) =>
-  page.$$eval('.participant-row:has(.participant-mic [href$="ic_mic_off"]) bdi', (names) => names.map(({ textContent }) => textContent));
+  page.$$eval('.participant-row:has([href$="ic_mic_off"]) bdi', (names) => names.map(({ textContent }) => textContent));
 
 /** The tones that play, in hertz. */
 const heard = async (page: Page) => (await page.evaluate(() => senses.tones())).map((tone) => 100 * Math.round(tone / 100));
@@ -199,7 +201,7 @@ test('a strip turns its pages, and an emptied one gives way to the one before', 
     await guest.join(open.meeting);
     guests.push(guest);
   }
-  const [omar, mei] = [OMAR, 'Mei Rivers'];
+  const [omar, mei] = [OMAR, MEI];
   await eventually(async () => expect(await strip(page)).toEqual([LENA, omar, omar, omar]));
   await lena.click('button', 'Go to next page', page);
   await eventually(async () => expect(await strip(page)).toEqual([mei, mei]));
@@ -227,4 +229,57 @@ test('people see who speaks and how well pictures travel, which only do while th
   await eventually(async () => expect(await received()).toBe('Receive|0|0 * 0|0|0|0'));
   await raise(hers, CONFERENCE_EVENTS.FOCUSED);
   await eventually(async () => expect(await received()).toMatch(/^Receive 1\|\d+\|1280 \* 720\|/));
+});
+
+test('the host mutes all and gives the word, makes somebody else host, who shows, removes and locks out', async () => {
+  const [lena, omar, mei] = await Promise.all([signedIn('lena', LENA, RED), signedIn('omar', OMAR, BLUE), signedIn('mei', MEI, GREEN)]);
+  const enterMeeting = await newMeeting(world.service.address, 'lena', 'omar', 'mei');
+  const hers = await enterMeeting(lena, 'lena');
+  await hers.evaluate(script);
+  await lena.see('button', 'INVITE PARTICIPANTS', hers);
+  const [his, meis] = await Promise.all([enterMeeting(omar, 'omar'), enterMeeting(mei, 'mei')]);
+  /** Presses a button in somebody's row of the list. */
+  const press = async (page: Page, name: string, button: string) => {
+    const row = `::-p-xpath(//li[.//bdi[.="${name}"]])`;
+    await (await page.waitForSelector(row))!.hover();
+    await (await page.waitForSelector(`${row} >>> button[title="${button}"]`))!.click();
+  };
+  const choose = async (client: Client, page: Page, name: string, item: string) => {
+    await press(page, name, 'More');
+    await client.click('menuitem', item, page);
+  };
+  await eventually(async () => expect((await heard(hers)).toSorted()).toEqual([BLUE.tone, GREEN.tone]));
+
+  await (await hers.waitForSelector('.conf-participants footer ::-p-text(MORE)'))!.click();
+  await lena.click('menuitem', 'MUTE ALL', hers);
+  await (await hers.waitForSelector('text/Allow participants to unmute themselves'))!.click();
+  await lena.click('button', 'OK', hers);
+  await his.waitForSelector('text/All participants have been muted.');
+  await eventually(async () => expect((await muted(hers)).toSorted()).toEqual([MEI, OMAR]));
+  await omar.click('button', 'Unmute', his);
+  await his.waitForSelector('text/You need to raise your hand first.');
+  await (await omar.see('button', 'More', his)).hover();
+  await omar.click('menuitem', 'RAISE HAND', his);
+  await lena.see('button', 'Lower hand', hers);
+  await press(hers, OMAR, 'Unmute');
+  await his.waitForSelector('text/The host would like to enable your microphone.');
+  await omar.click('button', 'OK', his);
+  await eventually(async () => expect(await heard(hers)).toContain(BLUE.tone));
+
+  await choose(lena, hers, OMAR, 'ASSIGN AS HOST');
+  await lena.click('button', 'OK', hers);
+  await his.waitForSelector('text/made you the host.');
+  expect(await hers.$('.conf-participants footer')).toBeNull();
+  await choose(omar, his, MEI, 'BROADCAST');
+  await eventually(async () => expect(await Promise.all([hers, his, meis].map(large))).toEqual([MEI, MEI, MEI]));
+  await choose(omar, his, MEI, 'REMOVE');
+  await omar.click('button', 'OK', his);
+  await meis.waitForSelector("text/You've been removed from the meeting.");
+  await closed(mei);
+  await (await his.waitForSelector('.conf-participants footer ::-p-text(MORE)'))!.click();
+  await omar.click('menuitem', 'LOCK MEETING', his);
+  await hers.waitForSelector('text/The host has locked the meeting');
+  const again = await enterMeeting(mei, 'mei');
+  await again.waitForSelector('text/Meeting locked.');
+  await closed(mei);
 });

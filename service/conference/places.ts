@@ -31,7 +31,7 @@ export class Places {
   readonly #left: (conferenceId: string) => void;
   readonly #places = new Map<string, Map<string, Place>>();
 
-  /** `left` is told when the last one has left a meeting. */
+  /** `left` is told whenever somebody has left a meeting. */
   constructor(database: Database, left: (conferenceId: string) => void) {
     this.#database = database;
     this.#left = left;
@@ -118,7 +118,7 @@ export class Places {
     if (this.get(place.conferenceId, place.uid) !== place) return;
     this.#drop(place);
     this.tell(place.conferenceId, { left: [place.uid] });
-    if (!this.#places.has(place.conferenceId)) this.#left(place.conferenceId);
+    this.#left(place.conferenceId);
   }
 
   /** The host has removed them. They hear of it, too. */
@@ -129,6 +129,7 @@ export class Places {
       this.#drop(place);
       line?.close();
     }
+    this.#left(conferenceId);
   }
 
   /** Everybody leaves at once. */

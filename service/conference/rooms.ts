@@ -58,6 +58,10 @@ export class MeetingRooms {
     this.#options = options;
     this.#rules = new Rules(context.record.database, (conferenceId, rules) => this.#places.tell(conferenceId, { rules }));
     this.#places = new Places(context.record.database, (conferenceId) => {
+      const people = this.#places.in(conferenceId);
+      const next = people.find(({ record }) => !record.mediaState);
+      if (next && hasRoomToSpeak(people, options)) this.#places.change(next, { mediaState: 1 });
+      if (people.length) return;
       this.#rules.forget(conferenceId);
       if (meetings.get(conferenceId)?.settings.type === CONF_CREATE_TYPE.INSTANT_CONF) meetings.end(conferenceId);
     });

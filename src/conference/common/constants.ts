@@ -11,6 +11,13 @@ export const ConferenceConstants = {
   CONF_JOIN_PASSWORD_WRONG: '1',
   CONF_JOIN_LOCKED: '2',
   CONF_OPERATION_FAILURE: 0,
+  /** Why the own microphone or camera changes: the person's own wish, the host's, the host's with the person's leave, or all change. */
+  CONF_NOTIFY_SELF: 0,
+  CONF_NOTIFY_BE_CLOSED: 1,
+  CONF_NOTIFY_BE_INVITE_OPEN: 2,
+  CONF_NOTIFY_All_OPEN_OR_CLOSE: 3,
+  /** What somebody has declined when the host asked for it. */
+  CONF_NOFITY_APP_DATA: { CAMERA: 0, MIC: 1, INVITATION: 2 },
   /** Pixels of a tile in the strip of people, and milliseconds until it follows the window's size. */
   VIDEO_WINDOW_WIDTH: 204,
   CONF_ANTI_SHAKE_DELAY_TIME: 200,

@@ -24,3 +24,5 @@ export function createContacts() {
       (!nicknameChanged && remarkNames.value.get(userId)) || nickname,
   });
 }
+
+export type Contacts = ReturnType<typeof createContacts>;

@@ -27,7 +27,9 @@ const HOST_WANTED = new Set<number>([
 
 function failureText(code: number | string): string {
   const key = FAILURES[code] ?? `CONFERENCE_MODULE.CONF_ERR_CODE_${code}`;
-  return i18n.textOf(key) ?? i18n.t('CONFERENCE_MODULE.CONF_JOIN_FAIL_TIP');
+  const text = i18n.textOf(key) ?? i18n.t('CONFERENCE_MODULE.CONF_JOIN_FAIL_TIP');
+  // Each language has a mark of its own between number and text.
+  return Number(code) === ConferenceErrorCodes.JOIN_ERR_CONF_LOCKED ? text.replace(/^\d+\P{L}*/u, '') : text;
 }
 
 interface Surroundings {

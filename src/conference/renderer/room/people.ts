@@ -2,7 +2,7 @@ import { computed, reactive, shallowRef } from 'vue';
 import type { UserMediaInfo } from '@/platform/media/renderer/conference';
 import type { Conference } from '@/platform/media/renderer/conference/types';
 import { useConferenceStore } from '../store';
-import { normalizeNickname } from '../util';
+import { findParticipantIndex, normalizeNickname } from '../util';
 import { sequenceAttendees } from './order';
 
 /** Who is in the meeting. The lists of the meeting client module are always ahead of its events, so each event reads them anew. */
@@ -40,6 +40,9 @@ export function createPeople(conference: Conference) {
     /** This device's own record, which leads the list; none before the meeting is joined. */
     localUserMediaInfo: computed((): UserMediaInfo | undefined => originUserList.value[0]),
     refresh,
+    changeHost,
+    find: (device: Pick<UserMediaInfo, 'userId' | 'deviceId'>): UserMediaInfo | undefined =>
+      originUserList.value[findParticipantIndex(device, originUserList.value)],
 
     /** Registers what changes the list. */
     follow(): void {

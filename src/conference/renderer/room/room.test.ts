@@ -1,71 +1,12 @@
-import { createPinia, setActivePinia } from 'pinia';
-import { beforeAll, beforeEach, expect, test, vi, type Mock } from 'vitest';
-import { i18n } from '@/langs';
-import type { TextTable } from '@/langs/catalogue';
-import type { Conference } from '@/platform/media/renderer/conference/types';
-import type { CloseWindow } from './leaving';
-import { createRoom, type Room } from './room';
+import { beforeEach, expect, test } from 'vitest';
+import { HOST, RECORD, speakEnglish, testRoom } from './testing';
 
-beforeAll(async () => {
-  await i18n.addCatalogue('CONFERENCE_MODULE.', import.meta.glob<TextTable>('../../langs/*.json', { import: 'default' }));
-  await i18n.setLocale('en_US');
-});
+speakEnglish();
 
 const WINDOW_CLOSES = ['delay', '3000'];
-const HOST = { userId: '100000001', deviceId: 'pc' };
-const RECORD = { ...HOST, mediaUid: '7', nickname: ' ', headImg: '', camera: 1, mic: 1, role: 1 };
 
-/** Raises an event of the meeting client module. */
-let raise: (event: string, ...args: unknown[]) => void;
-let calls: Record<'join' | 'leaveConference' | 'muteCamera', ReturnType<typeof vi.fn>>;
-let close: Mock<CloseWindow>;
-let room: Room;
-let isOnline: boolean;
-let cameras: object[];
-
-beforeEach(() => {
-  vi.stubGlobal('localStorage', { getItem: () => null });
-  setActivePinia(createPinia());
-  const handlers: Record<string, (...args: unknown[]) => void> = {};
-  calls = { join: vi.fn(), leaveConference: vi.fn((_all, left) => left({ code: 0 })), muteCamera: vi.fn() };
-  cameras = [{}];
-  const known = {
-    ...calls,
-    getLocalUser: () => RECORD,
-    getUserList: () => [RECORD],
-    getWaitingRoomUsers: () => [],
-    getVideoDevices: () => cameras,
-    enableAudioVolumeIndication: () => 0,
-  };
-  const conference = new Proxy(known, {
-    get: (target, name: string) =>
-      name.startsWith('on') ? (handler: () => void) => void (handlers[name] = handler) : target[name as keyof typeof target],
-  });
-  raise = (event, ...args) => handlers[event]!(...args);
-  [close, isOnline] = [vi.fn(), true];
-  room = createRoom({
-    conference: conference as unknown as Conference,
-    close,
-    isOnline: () => isOnline,
-    refreshToken: () => undefined,
-    introduce: () => undefined,
-  });
-});
-
-const start = ({ userId = HOST.userId, mediaType = 0 } = {}) =>
-  room.start(
-    JSON.stringify({
-      localMicStatus: 1,
-      localCameraStatus: 1,
-      userInfo: { userId },
-      confDetail: { conferenceId: '5', chairmanId: HOST.userId, conferenceSettings: { mediaType, chairmanCode: '11', participantCode: '22' } },
-    }),
-  );
-const join = () => {
-  start();
-  raise('onRtcInit');
-  raise('onJoinConf', { code: 0, result: { conferenceId: '5' } });
-};
+let { world, room, close, calls, start, raise, join } = testRoom();
+beforeEach(() => void ({ world, room, close, calls, start, raise, join } = testRoom()));
 
 test.each([
   ['the host', {}, { code: '11', enableMic: 1, enableCamera: 1 }],
@@ -79,6 +20,7 @@ test.each([
 test.each([
   [2001, "The meeting doesn't exist or you don't have access permission."],
   ['2005', '2005: Meeting ended.'],
+  [2008, 'Meeting locked.'],
   [2009, 'The number of meetings or participants in this meeting has reached the limit.'],
   [2010, '2010: The meeting was interrupted.'],
   [5000, 'Orvane needs to be updated for you to use this feature.'],
@@ -142,7 +84,7 @@ test('the window closes without a question before the meeting is joined, and wit
   raise('onJoinConf', { code: 0, result: { conferenceId: '5' } });
   room.leaving.exitRequested();
   expect([close.mock.calls.length, room.leaving.isShowExitWin]).toEqual([1, true]);
-  isOnline = false;
+  world.isOnline = false;
   room.leaving.clickOpenExitWinBtn();
   expect(close).toHaveBeenLastCalledWith('directly');
   expect(calls.leaveConference).not.toHaveBeenCalled();
@@ -176,7 +118,7 @@ test('without a camera, or while another program has it, the person reads so', (
   calls.muteCamera.mockImplementation((_request, done) => done({ code: '100002', msg: '' }));
   room.devices.cameraself(1);
   expect(room.toast.text).toBe('Check if the camera is occupied or damaged.');
-  cameras = [];
+  world.cameras = [];
   room.devices.cameraself(1);
   expect(room.toast.text).toBe('No camera detected.');
 });

@@ -6,16 +6,20 @@ import type { Conference } from '@/platform/media/renderer/conference/types';
 import { ConferenceConstants } from '../../common/constants';
 import type { ConferenceData } from '../conferenceData';
 import { useConferenceStore } from '../store';
+import { createAnnouncements } from './announcements';
 import { createContacts } from './contacts';
+import { createHosting } from './hosting';
 import { createJoining } from './joining';
 import { createLeaving, type CloseWindow } from './leaving';
 import { createOwnDevices } from './ownDevices';
 import { createNetQuality } from './netQuality';
 import { createPeople } from './people';
+import { createQuestion } from './question';
 import { createSpeakers } from './speakers';
 import { createStage } from './stage';
 import { createToast } from './toast';
 import { createWaitingList } from './waitingList';
+import { createWishes } from './wishes';
 
 const logger = scopedLogger('room', 'conference');
 
@@ -65,15 +69,22 @@ export function createRoom({ conference, close, isOnline, refreshToken, introduc
   }
   const devices = createOwnDevices({
     conference,
+    people,
     checkNetShowTips,
     toast: toast.show,
-    isCameraOn: () => people.localUserMediaInfo?.camera === 1,
   });
+  const question = createQuestion();
+  const host = { conference, people, contacts, question, devices, stage, exit: leaving.exit, checkNetShowTips, toast: toast.show };
+  const hosting = createHosting(host);
+  const wishes = createWishes(host);
+  const announcements = createAnnouncements(host);
 
   function listen(): void {
     people.follow();
     waitingList.follow();
     joining.follow();
+    wishes.follow();
+    announcements.follow();
     conference.onLeaveConf((reason) => {
       joining.hide();
       leaving.exit(reason);
@@ -111,6 +122,9 @@ export function createRoom({ conference, close, isOnline, refreshToken, introduc
     leaving,
     joining,
     devices,
+    question,
+    hosting,
+    wishes,
     /** Guests wait until the host lets them in. */
     hasWaitingRoom: computed(() => store.conferenceInfo?.conferenceSettings.waitingRoomState === 1),
     /** People can be seen, too. */

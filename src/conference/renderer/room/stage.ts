@@ -12,6 +12,8 @@ export function createStage(conference: Conference, people: People) {
   /** The window can't be seen. */
   const isPaused = ref(false);
   const mainVideoMediaUid = ref('');
+  /** `userCombinedId` of the one whom the host wants everybody to see large. */
+  const broadcast = ref('');
   /** The strip's page, and how many people it takes. */
   const curPageNum = ref(0);
   const pageSize = ref(4);
@@ -21,6 +23,13 @@ export function createStage(conference: Conference, people: People) {
   const own = computed(() => people.localUserMediaInfo?.mediaUid ?? '');
   const strip = computed(() => sequenceStrip(people.originUserList, own.value));
   const cut = computed(() => cutPage(strip.value, curPageNum.value, pageSize.value));
+
+  const uidOf = (combinedId: string) => people.originUserList.find((user) => user.userCombinedId === combinedId)?.mediaUid;
+
+  function chooseAnew(): void {
+    const chosen = uidOf(broadcast.value) ?? chooseMain(strip.value, cut.value.shown, own.value)?.mediaUid;
+    mainVideoMediaUid.value = chosen ?? mainVideoMediaUid.value;
+  }
 
   function turnTo(page: number): void {
     awaited.value = [];
@@ -34,12 +43,17 @@ export function createStage(conference: Conference, people: People) {
       const earlier = new Map(before.map((user) => [user.mediaUid, user]));
       const isThere = users.some(({ mediaUid }) => mediaUid === mainVideoMediaUid.value);
       const isNewPair = users.length === 2 && users.some(({ mediaUid }) => !earlier.has(mediaUid));
-      if (!isThere || isNewPair) {
-        const chosen = chooseMain(strip.value, cut.value.shown, own.value);
-        mainVideoMediaUid.value = chosen?.mediaUid ?? mainVideoMediaUid.value;
-      }
+      if (!isThere || isNewPair) chooseAnew();
       const changed = users.filter(({ mediaUid, camera }) => earlier.has(mediaUid) && earlier.get(mediaUid)!.camera !== camera);
       if (changed.length) awaited.value = [...awaited.value, ...changed.map(({ mediaUid }) => mediaUid)];
+    },
+    { flush: 'sync' },
+  );
+
+  watch(
+    broadcast,
+    (now, before) => {
+      if (now || mainVideoMediaUid.value === uidOf(before)) chooseAnew();
     },
     { flush: 'sync' },
   );
@@ -66,6 +80,7 @@ export function createStage(conference: Conference, people: People) {
   return reactive({
     isFullScreen,
     isPaused,
+    broadcast,
     pageSize,
     mainVideoMediaUid,
     main: computed(() => people.originUserList.find(({ mediaUid }) => mediaUid === mainVideoMediaUid.value)),

@@ -335,7 +335,8 @@ export class Meeting {
           if (uid !== this.#uid) this.#mesh?.add({ uid, shareUid });
       }
     }
-    return [...happenings, ...this.#rules.follow(this.#people, this.#uid, rules)];
+    // Whom the host has removed the rest doesn't concern.
+    return this.self ? [...happenings, ...this.#rules.follow(this.#people, this.#uid, rules)] : happenings;
   }
 
   #describe(): JoinResult {
