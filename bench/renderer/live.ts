@@ -1,7 +1,7 @@
 import mpegts from 'mpegts.js';
 import { PACKET, PACKET_HEAD, type PacketKind } from '@/platform/media/common/streamPackets';
 import { openBroadcast } from '@/platform/media/renderer/broadcast';
-import { partsOf } from '@/platform/media/renderer/broadcast/messages';
+import { partsOf } from '@/platform/media/renderer/trackParts';
 import { openLivePlayer } from '@/platform/media/renderer/livePlayer';
 import { openMixer } from '@/platform/media/renderer/mixer';
 import { connect } from '@/platform/runtime/renderer';

@@ -25,13 +25,16 @@ const lineOf = (userId: string): PageLine => ({
     page.ask(channel, ...([connection, `${purpose} of ${userId}`, address] as never))) as PageLine['ask'],
 });
 
+/** The meeting is there already. */
+const nothing = () => Promise.reject(new Error('No request is needed'));
+
 function open({ userId, accessToken }: MeetingMeasure['people'][0]): Conference {
   const log = { info: () => undefined, error: console.error };
   const { conference } = createConference({
     line: lineOf(userId),
     server,
     log,
-    http: { post: () => Promise.reject(new Error('The meeting is there already')) },
+    http: { post: nothing, get: nothing },
     openViews,
     openCamera: () => openCamera(log),
     openDevices: () => openDevices(log),

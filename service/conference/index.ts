@@ -17,7 +17,7 @@ export function conferenceServer(context: ServiceContext, options: ConferenceOpt
   return (app, _options, done) => {
     const meetings = new Meetings(context);
     const rooms = new MeetingRooms(context, meetings, new Signalling(), options);
-    const handlers = requestHandlers(meetings, rooms);
+    const handlers = requestHandlers(context, meetings, rooms);
     serveSockets(app, LINE_PATH, 8 * LONGEST_SIGNAL, (socket) => rooms.serve(socket));
     context.record.changes.on('sessionEnded', ({ session }) => rooms.endSession(session));
     app.addHook('preClose', (next) => {

@@ -7,6 +7,7 @@ import {
   type EntranceRequests,
 } from '@/platform/media/common/meetings';
 import { flag, list, number, text, texts, WrongRequest } from '../checks';
+import type { ServiceContext } from '../context';
 import { hasRefusedWords } from '../clientApi/nickname';
 import { Refusal } from '../refusal';
 import { isOver, mayRead } from './admission';
@@ -26,7 +27,7 @@ export type Handlers = {
 };
 
 /** What signed-in people ask about meetings. Who asks is known by the token, whatever the request says. */
-export function requestHandlers(meetings: Meetings, rooms: MeetingRooms): Handlers {
+export function requestHandlers(context: ServiceContext, meetings: Meetings, rooms: MeetingRooms): Handlers {
   function read(userId: string, id: string, code?: string) {
     const outcome = mayRead(meetings, id, userId, code);
     if (outcome !== MEETING_CODE.OK) throw new Refusal(outcome, 'The meeting is not for this user');
@@ -42,7 +43,7 @@ export function requestHandlers(meetings: Meetings, rooms: MeetingRooms): Handle
   }
 
   return {
-    getConferenceConfig: () => profile(),
+    getConferenceConfig: () => profile(context),
 
     createConference(userId, request) {
       const meeting = meetings.create({ chairmanId: userId, ...planOf(request) });

@@ -1,6 +1,7 @@
 import type { FastifyPluginCallback } from 'fastify';
 import type { ServiceContext } from '../context';
 import { sendPage } from '../pages/page';
+import { backgrounds } from './backgrounds';
 import { documentPage } from './documents';
 import { feedbackPage } from './feedback';
 import cameraOff from './pictures/muteVideo_132.png?inline';
@@ -26,6 +27,7 @@ export const webServer =
     app.get('/static/img/muteVideo_132.png', (_request, reply) =>
       reply.header('access-control-allow-origin', '*').type('image/png').send(picture),
     );
+    app.register(backgrounds(context));
     app.register(feedbackPage(context));
     done();
   };

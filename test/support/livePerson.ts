@@ -35,6 +35,8 @@ export class LivePerson {
   readonly camera = Object.assign(new TestCapture(), {
     profile: { width: 640, height: 360, frameRate: 15, bitrate: 400 },
     setProfile: () => undefined,
+    effects: {},
+    setEffects: async () => true,
   });
 
   constructor(address: string, { userId, accessToken }: SignedIn, liveRoomId: string, { clientId = 'pc', appVer = '1.0.9.300' } = {}) {

@@ -13,6 +13,7 @@ import { TestCapture } from './testCapture';
 import { TestPage } from './testPage';
 
 const http: HttpPoster = {
+  get: () => Promise.reject(new Error('Nobody looks for pictures')),
   async post(url, body, { headers }) {
     const response = await fetch(url, {
       method: 'POST',
@@ -42,6 +43,8 @@ export class MeetingPerson {
   readonly camera = Object.assign(new TestCapture(), {
     profile: { width: 640, height: 360, frameRate: 15, bitrate: 500 },
     setProfile: () => undefined,
+    effects: {},
+    setEffects: async () => true,
   });
   readonly microphone = new TestCapture();
   /** From whom a greeting has come. */

@@ -13,3 +13,6 @@ export const FILE_HANDLER = serviceKey<FileHandlerService>('file-handler', {
   downLoadFileList: [WINDOW_KIND.CLASSROOM],
   onDownloaded: [WINDOW_KIND.CLASSROOM],
 });
+
+/** Where pages get these pictures from, by their names, below the application's own host. */
+export const BACKGROUNDS_PATH = '/-/classroom/backgrounds/';

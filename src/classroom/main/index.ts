@@ -10,7 +10,7 @@ import {
   type CourseRecord,
   DESK_EVENTS,
 } from '../common/messages';
-import { FILE_HANDLER } from '../common/files';
+import { BACKGROUNDS_PATH, FILE_HANDLER } from '../common/files';
 import { FileHandler } from './fileHandler';
 import { Lesson } from './lesson';
 import { installToollets } from './toollets';
@@ -22,12 +22,15 @@ const NOTICE_TIME = 1500;
 
 /** The lessons' side in the controller: the classroom window with its messages, and the teaching tools. */
 const start: MainModule = async (app) => {
-  const { messages, userData } = app.runtime;
+  const { runtime } = app;
+  const { messages, userData } = runtime;
   const fromClassroom = { from: [WINDOW_KIND.CLASSROOM] };
   let lesson: Lesson | undefined;
   const classroomWindow = () => lesson?.window;
   const toollets = await installToollets(app, classroomWindow);
-  server.registerService(FILE_HANDLER, new FileHandler(userData));
+  const files = new FileHandler(userData);
+  server.registerService(FILE_HANDLER, files);
+  runtime.server.mount(runtime.server.host, BACKGROUNDS_PATH, files.pictures.handler);
 
   messages.on(CLASSROOM_MAIN_EVENTS.OPEN, (_sender, text) => {
     const course = JSON.parse(text) as CourseRecord;

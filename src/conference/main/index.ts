@@ -1,8 +1,12 @@
+import { cpus } from 'node:os';
+import { join } from 'node:path';
 import { MAIN_EVENTS } from '@/common/messages';
 import { WINDOW_KIND } from '@/framework/common/windows';
-import { scopedLogger } from '@/framework/main';
+import { scopedLogger, server } from '@/framework/main';
 import type { MainModule } from '@/main/application';
+import { BackgroundPictures } from '@/main/backgroundPictures';
 import { relay } from '@/main/relay';
+import { BACKGROUNDS, BACKGROUNDS_PATH } from '../common/backgrounds';
 import { CONFERENCE_EVENTS, CONFERENCE_MAIN_EVENTS, CONFERENCE_RELAYS } from '../common/messages';
 import { Meeting } from './meeting';
 
@@ -10,7 +14,7 @@ const logger = scopedLogger('index', 'conference');
 
 /** The meetings' side in the controller: the meeting window and its messages. */
 const start: MainModule = (app) => {
-  const { messages } = app.runtime;
+  const { messages, server: pages, userData } = app.runtime;
   const fromMeeting = { from: [WINDOW_KIND.CONFERENCE] };
   let meeting: Meeting | undefined;
 
@@ -36,6 +40,13 @@ const start: MainModule = (app) => {
   });
   messages.on(MAIN_EVENTS.MINIMISE, (page) => page.send(CONFERENCE_EVENTS.STOP_VIDEO), fromMeeting);
   messages.on(MAIN_EVENTS.CLOSE, (page) => page.send(CONFERENCE_EVENTS.EXIT), fromMeeting);
+
+  const pictures = new BackgroundPictures(join(userData, 'ReceiveImage/conference'));
+  server.registerService(BACKGROUNDS, {
+    fetch: (addresses, anew) => pictures.fetch(addresses, anew),
+    getProcessor: () => cpus()[0]?.model ?? '',
+  });
+  pages.mount(pages.host, BACKGROUNDS_PATH, pictures.handler);
 
   const { CONTACTS_WANTED, CONTACTS, INVITATION } = CONFERENCE_RELAYS;
   relay(messages, [CONTACTS_WANTED, INVITATION], () => app.mainWindow);

@@ -32,6 +32,12 @@ export interface ConfConfig {
   serverProfile: Partial<ConfProfile>;
 }
 
+/** How the meeting server wants meetings to be; nothing when it can't be asked. */
+export async function askProfile(): Promise<ConfProfile | undefined> {
+  const versions = { confModuleVer: defaultProfile.confModuleVer, orvaneVer: ConferenceConstants.EVENT_ORVANE_VER };
+  return (await ask('getConferenceConfig', { userId: getUserId(), ...versions })).result;
+}
+
 /**
  * Makes the meeting client module ready for the signed-in person and asks for the server's profile, which shows in what is
  * returned here as soon as it arrives.
@@ -39,9 +45,6 @@ export interface ConfConfig {
 export function makeConfConfig(): ConfConfig {
   const confConfig = reactive<ConfConfig>({ localProfile: defaultProfile, serverProfile: {} });
   initConfSdk(getConfUserInfo());
-  const versions = { confModuleVer: defaultProfile.confModuleVer, orvaneVer: ConferenceConstants.EVENT_ORVANE_VER };
-  void ask('getConferenceConfig', { userId: getUserId(), ...versions }).then(({ result }) => {
-    if (result) confConfig.serverProfile = result;
-  });
+  void askProfile().then((profile) => (confConfig.serverProfile = profile ?? confConfig.serverProfile));
   return confConfig;
 }

@@ -7,15 +7,15 @@ import { injector, report, server, stateStore } from '@/framework/main';
 import { getAgentToImsdk } from '@/framework/main/http/imProxyUtil';
 import { keyStore } from '@/platform/keystore/main/keyStore';
 import type { MainModule } from '@/main/application';
+import { pictureHandler } from '@/main/pictureHandler';
 import { MESSAGING_FILES } from '../common/files';
-import { PICTURES_PATH } from '../common/pictures';
+import { LEAST_PICTURE, PICTURES_PATH } from '../common/pictures';
 import { TRANSFERS } from '../common/transfers';
 import { registerMessageDatabase } from './database';
 import type { KeyServiceAccess } from './database/databaseKey';
 import { FileAccess } from './fileAccess';
 import { messagingFiles } from './files';
 import { isMediaServer } from './mediaServers';
-import { pictureHandler } from './pictures';
 import { openTransfers } from './transfers';
 
 /** Messaging's side in the controller: the message database, and its files. */
@@ -30,7 +30,7 @@ const start: MainModule = async (app) => {
   });
   const access = new FileAccess(runtime.userData);
   server.registerService(MESSAGING_FILES, messagingFiles({ access, desktop: runtime, window: () => app.mainWindow! }));
-  runtime.server.mount(runtime.server.host, PICTURES_PATH, pictureHandler(access));
+  runtime.server.mount(runtime.server.host, PICTURES_PATH, pictureHandler((path) => access.readable(path), LEAST_PICTURE));
   server.registerService(TRANSFERS, await openTransfers({ userData: runtime.userData, access, isMediaServer }));
 };
 

@@ -7,7 +7,7 @@ import { scopedLogger } from '@/framework/main';
 import { HTTP_ERROR, type HttpError, openDownload } from '@/framework/main/http';
 import { unpack } from '@/platform/files/main/unpack';
 import type { ToolletDescriptor } from '../../common/toollets';
-import { isPlainName } from '../plainName';
+import { isPlainName } from '@/common/plainName';
 
 const logger = scopedLogger('classroom-main-toolletsMgr', 'classroom');
 

@@ -1,5 +1,5 @@
 import { buffer } from 'node:stream/consumers';
-import { sysConfig } from '@/common/sysConfig';
+import { isSafeAddress } from '@/common/safeAddress';
 import { configStore, scopedLogger } from '@/framework/main';
 import { openDownload } from '@/framework/main/http';
 import type { ToolletMessage } from '../../common/toollets';
@@ -14,13 +14,6 @@ interface FileInfo {
   file?: string;
 }
 
-/** Students name these addresses, so they lead to public servers only. */
-function isAllowed(address: string): boolean {
-  if (!URL.canParse(address)) return false;
-  const { protocol, origin } = new URL(address);
-  return protocol === 'https:' || origin === sysConfig.localService;
-}
-
 /** Adds the contents of the files that a student has sent. Files that can't be fetched don't stop the message. */
 export async function addFiles({ meta, data }: ToolletMessage): Promise<void> {
   if (meta.type !== 'file' || !Array.isArray(data.fileInfos)) return;
@@ -32,7 +25,8 @@ export async function addFiles({ meta, data }: ToolletMessage): Promise<void> {
       continue;
     }
     try {
-      info.file = (await buffer(await openDownload(url, { isAllowed, maxSize }))).toString('base64');
+      // Students name these addresses, so they lead to public servers only.
+      info.file = (await buffer(await openDownload(url, { isAllowed: isSafeAddress, maxSize }))).toString('base64');
     } catch (error) {
       logger.error("A student's file could not be fetched:", error);
       info.file = '';

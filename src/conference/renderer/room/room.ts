@@ -8,6 +8,7 @@ import type { ConferenceData } from '../conferenceData';
 import { useConferenceStore } from '../store';
 import { createAnnouncements } from './announcements';
 import { createContacts } from './contacts';
+import type { Effects } from './effects';
 import { createHosting } from './hosting';
 import { createJoining } from './joining';
 import { createLeaving, type CloseWindow } from './leaving';
@@ -35,10 +36,11 @@ interface RoomParts {
   refreshToken(): void;
   /** Makes the meeting client module ready for the person. */
   introduce(userInfo: ConferenceData['userInfo']): void;
+  effects: Effects;
 }
 
 /** One stay in a meeting, as its page shows it. */
-export function createRoom({ conference, close, isOnline, refreshToken, introduce }: RoomParts) {
+export function createRoom({ conference, close, isOnline, refreshToken, introduce, effects }: RoomParts) {
   const store = useConferenceStore();
   const toast = createToast();
   const people = createPeople(conference);
@@ -125,6 +127,7 @@ export function createRoom({ conference, close, isOnline, refreshToken, introduc
     question,
     hosting,
     wishes,
+    effects,
     /** Guests wait until the host lets them in. */
     hasWaitingRoom: computed(() => store.conferenceInfo?.conferenceSettings.waitingRoomState === 1),
     /** People can be seen, too. */
@@ -147,6 +150,7 @@ export function createRoom({ conference, close, isOnline, refreshToken, introduc
       store.setUserInfo(userInfo);
       store.setConferenceInfo(confDetail);
       introduce(userInfo);
+      if (confDetail.conferenceSettings.mediaType === 0) void effects.initBackgroundBlur(userInfo.userId ?? '');
       listen();
       joining.join(data);
     },

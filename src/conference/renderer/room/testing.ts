@@ -4,6 +4,7 @@ import { i18n } from '@/langs';
 import type { TextTable } from '@/langs/catalogue';
 import type { UserMediaInfo } from '@/platform/media/renderer/conference';
 import type { Conference } from '@/platform/media/renderer/conference/types';
+import type { Effects } from './effects';
 import type { CloseWindow } from './leaving';
 import { createRoom } from './room';
 
@@ -55,6 +56,7 @@ export function testRoom() {
     isOnline: () => world.isOnline,
     refreshToken: () => undefined,
     introduce: () => undefined,
+    effects: { initBackgroundBlur: async () => undefined } as unknown as Effects,
   });
 
   const start = ({ userId = HOST.userId, mediaType = 0 } = {}) =>

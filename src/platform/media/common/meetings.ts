@@ -103,6 +103,17 @@ interface VideoSettings {
   width: number;
 }
 
+/** Pictures to put behind people, and who may. */
+export interface BackgroundSettings {
+  /** "all", or parts of the names of processors. */
+  cpuLimit?: string[];
+  /** Ends of user ids. */
+  userIdLimit?: string[];
+  /** Together the address of the list. */
+  resUrl: string;
+  metaFile: string;
+}
+
 /** A server may send more than this. */
 export interface ConfProfile {
   /** Minutes before its start from which a meeting may be joined. */
@@ -116,7 +127,7 @@ export interface ConfProfile {
   serverOrvaneVer: string;
   confModuleVer: string;
   extension: {
-    conferenceVideo: VideoSettings;
+    conferenceVideo: VideoSettings & { backGround?: BackgroundSettings };
     conferenceAudio: { profile: number; scenario: number };
     conferenceShare: VideoSettings;
     pageMaxSize: number;

@@ -1,7 +1,8 @@
 import { DeviceCapture } from './capture';
-import type { Camera, MediaLogger, VideoProfile } from './types';
+import { CameraWithEffects } from './effects';
+import type { Camera, MediaLogger, PlainCamera, VideoProfile } from './types';
 
-class DeviceCamera extends DeviceCapture implements Camera {
+class DeviceCamera extends DeviceCapture implements PlainCamera {
   profile: VideoProfile = { width: 640, height: 360, frameRate: 15, bitrate: 500 };
 
   setProfile(profile: VideoProfile): void {
@@ -22,4 +23,4 @@ class DeviceCamera extends DeviceCapture implements Camera {
   }
 }
 
-export const openCamera = (log: MediaLogger): Camera => new DeviceCamera(log, 'video');
+export const openCamera = (log: MediaLogger): Camera => new CameraWithEffects(new DeviceCamera(log, 'video'), log);

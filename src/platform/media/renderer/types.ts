@@ -75,10 +75,35 @@ export interface Capture extends Source {
 }
 
 /** Its device is free, and its light out, while it is off. */
-export interface Camera extends Capture {
+export interface PlainCamera extends Capture {
   readonly profile: VideoProfile;
   /** Changes the running picture too. It begins with 640 × 360. */
   setProfile(profile: VideoProfile): void;
+}
+
+export interface Camera extends PlainCamera {
+  readonly effects: CameraEffects;
+  /**
+   * Takes what is given in place of the same earlier effects; undefined ends one. Answers whether that is possible, and if not,
+   * the earlier ones stay. Who turns the camera on with a background is never seen without it, not for one picture.
+   */
+  setEffects(change: CameraEffects): Promise<boolean>;
+}
+
+/** What becomes of a picture before anybody sees it. */
+export interface CameraEffects {
+  beauty?: Beauty;
+  /** What is seen of the room behind the person: `blur` pixels around each spot of a picture of 360 lines, or another picture. */
+  background?: { blur: number } | { picture: ImageBitmap };
+}
+
+/** Strengths from 0 to 1. */
+export interface Beauty {
+  lightening: number;
+  smoothness: number;
+  redness: number;
+  /** 1 is the picture's own, 0 softer and 2 harder. */
+  contrast: number;
 }
 
 /**

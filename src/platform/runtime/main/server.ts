@@ -189,7 +189,7 @@ export class Server implements PageServer {
   async #answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
     const host = request.headers.host ?? '';
     const isApplication = host === `${APPLICATION_HOST}:${this.#port}`;
-    response.setHeader('content-security-policy', isApplication ? this.#policy() : this.#guestPolicy());
+    response.setHeader('content-security-policy', isApplication ? this.#policy(request) : this.#guestPolicy());
     // Such a script would outlive its page, and answer in our place without the policy.
     if (request.headers['service-worker']) return refuse(response, 403);
     if (isApplication) await this.#prepared;
@@ -227,10 +227,13 @@ export class Server implements PageServer {
     return `default-src 'self' 'unsafe-inline' 'unsafe-eval' data: blob: https:; frame-ancestors ${this.origin}`;
   }
 
-  #policy(): string {
+  #policy({ headers }: IncomingMessage): string {
     const sources = ['https:', ...this.options.sources].join(' ');
+    // Only workers with a file of their own compute with WebAssembly. No page does.
+    const scripts = headers['sec-fetch-dest'] === 'worker' ? " 'wasm-unsafe-eval'" : '';
     return [
       "default-src 'self'",
+      `script-src 'self'${scripts}`,
       // Element Plus places its pop-ups by style attributes.
       "style-src 'self' 'unsafe-inline'",
       "font-src 'self' data:",

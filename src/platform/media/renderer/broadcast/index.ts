@@ -1,5 +1,6 @@
+import { partsOf } from '../trackParts';
 import type { Broadcast, BroadcastLayout, MediaLogger, Source } from '../types';
-import { partsOf, type Order, type Report } from './messages';
+import type { Order, Report } from './messages';
 import BroadcastWorker from './worker?worker&inline';
 
 /** Milliseconds. */

@@ -16,11 +16,3 @@ export type Order =
 export type Report =
   /** The server has got the layout of this number. */
   { kind: 'shown'; number: number } | { kind: 'stopped' } | { kind: 'failed'; message: string };
-
-/** The pictures or sounds of a track, one by one. */
-declare class MediaStreamTrackProcessor<Part> {
-  constructor(options: { track: MediaStreamTrack });
-  readonly readable: ReadableStream<Part>;
-}
-
-export const partsOf = <Part>(track: MediaStreamTrack) => new MediaStreamTrackProcessor<Part>({ track }).readable;

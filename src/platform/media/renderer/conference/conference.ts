@@ -1,11 +1,12 @@
 import type { PageLine } from '@/platform/socket/renderer/connection';
 import type { ConferenceInfo, MeetingRequests, UserMediaInfo } from '../../common/meetings';
+import { effectCalls, type EffectCalls } from '../effects/calls';
 import type { Camera, ContentMode, Devices, MediaLogger, Source, Views } from '../types';
 import { hostCalls, switchMedium } from './hosting';
 import { DONE, Meeting, UNREACHED, type Answered, type Studio } from './meeting';
 import type { Happening } from './people';
-import { ask, type HttpPoster } from './requests';
-import type { Callback, Conference, ConferenceEvents, ConfSdkInitInfo, Previewer, VideoDevice } from './types';
+import { ask, read, type HttpPoster } from './requests';
+import type { BackgroundImages, Callback, Conference, ConferenceEvents, ConfSdkInitInfo, Previewer, VideoDevice } from './types';
 
 /** Everything around the object. */
 export interface ConferenceParts extends Omit<Studio, 'camera'> {
@@ -44,7 +45,7 @@ export function createConference(parts: ConferenceParts): { conference: Conferen
   let info: ConfSdkInitInfo | undefined;
   let meeting: Meeting | undefined;
   /** There from `initSdk` on: most windows have no meeting. */
-  let gear: { camera: Camera; devices: Devices; views: Views } | undefined;
+  let gear: { camera: Camera; devices: Devices; views: Views; effects: EffectCalls } | undefined;
   /** What is shown, by stream: somebody who has left has no picture any more. */
   const shown = new Map<string, Source>();
   const modes = new Map<string, number>();
@@ -74,11 +75,11 @@ export function createConference(parts: ConferenceParts): { conference: Conferen
   /** The own camera goes by three names. */
   const streamOf = (uid: string | number) => ([meeting?.self?.mediaUid, '0'].includes(String(uid)) ? OWN : String(uid));
   const sourceOf = (stream: string) => (stream === OWN ? gear?.camera : meeting?.picture(stream));
-  const hide = (uid: string | number) => {
+  const hide = (uid: string | number, place?: HTMLElement) => {
     const stream = streamOf(uid);
     const source = shown.get(stream);
-    if (source) gear?.views.remove(source);
-    shown.delete(stream);
+    if (source) gear?.views.remove(source, place);
+    if (!place) shown.delete(stream);
   };
   const answer = async (answered: Answered | Promise<Answered>, callback: Callback) => {
     const [response, happenings = []] = await answered;
@@ -134,7 +135,9 @@ export function createConference(parts: ConferenceParts): { conference: Conferen
   const conference: Conference = {
     initSdk(given) {
       info = given;
-      gear ??= { camera: parts.openCamera(), devices: parts.openDevices(), views: parts.openViews() };
+      if (gear) return;
+      const camera = parts.openCamera();
+      gear = { camera, devices: parts.openDevices(), views: parts.openViews(), effects: effectCalls(camera) };
     },
     updateServiceToken(accessToken) {
       if (info) info = { ...info, userInfo: { ...info.userInfo, accessToken } };
@@ -204,6 +207,13 @@ export function createConference(parts: ConferenceParts): { conference: Conferen
       gear?.camera.setProfile(profile);
       return gear ? SUCCESS : FAILURE;
     },
+    setBeautyEffectOption: async (...choice) => gear?.effects.setBeautyEffectOption(...choice) ?? FAILURE,
+    setBackgroundBlur: async (...choice) => gear?.effects.setBackgroundBlur(...choice) ?? FAILURE,
+    setBackgroundReplace: async (...choice) => gear?.effects.setBackgroundReplace(...choice) ?? FAILURE,
+    async getBackgroundImages(address, callback) {
+      const response = await read<BackgroundImages>(address, parts.http);
+      attempt(() => callback(response));
+    },
     enableAudioVolumeIndication(interval) {
       meeting?.tellSpeakers(interval);
       return SUCCESS;
@@ -236,8 +246,8 @@ export function createConference(parts: ConferenceParts): { conference: Conferen
       meeting?.want(String(uid), { isLarge: type === 0 });
       return SUCCESS;
     },
-    destroyRender(uid) {
-      hide(uid);
+    destroyRender(uid, _isShare, renderView) {
+      hide(uid, renderView);
       return SUCCESS;
     },
 

@@ -15,6 +15,7 @@ export type * from '../../common/meetings';
 export type * from './types';
 export { CONF_CREATE_TYPE, JOIN_TYPE } from '../../common/meetings';
 export { Constants } from './constants';
+export { EFFECT } from '../effects/calls';
 export { CONNECTION_STATE, DEVICE_FAILED, END_REASON, NOT_REACHED } from './types';
 
 interface ModuleAccess {
@@ -38,6 +39,11 @@ const log: MediaLogger = {
   error: (...values) => logger.error(...values),
 };
 
+function client(): HttpPoster {
+  if (!http) throw new Error('`setAxios` comes before any request');
+  return http;
+}
+
 /** Comes before everything else, once in a window. */
 export function connectConference(given: ModuleAccess): void {
   access = given;
@@ -48,10 +54,8 @@ export function connectConference(given: ModuleAccess): void {
     report,
     log,
     http: {
-      post: async (...request) => {
-        if (!http) throw new Error('`setAxios` comes before any request');
-        return http.post(...request);
-      },
+      post: async (...request) => client().post(...request),
+      get: async (...request) => client().get(...request),
     },
     openViews,
     openCamera: () => openCamera(log),

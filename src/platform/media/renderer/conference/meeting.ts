@@ -261,8 +261,9 @@ export class Meeting {
     this.#subscriptions.push(
       mesh.on('size', (uid, ...size) => tellSize(Number(uid), ...size)),
       camera.onChange(() => {
-        const { width, height } = camera.track?.getSettings() ?? {};
-        if (width && height) tellSize(0, width, height);
+        if (!camera.track) return;
+        const { width, height } = { ...camera.profile, ...camera.track.getSettings() };
+        tellSize(0, width, height);
       }),
       this.#microphone.onChange(follow),
       camera.onChange(follow),

@@ -6,6 +6,7 @@ const PATIENCE = 15_000;
 
 /** The part of the application's HTTP client that is used here. Its errors have the answer's `status`, or 0 without one. */
 export interface HttpPoster {
+  get<T>(url: string, options: { timeout: number }): Promise<{ data: T }>;
   post<T>(
     url: string,
     body: object,
@@ -33,7 +34,20 @@ export async function ask<Name extends keyof EntranceRequests>(
     });
     return data.code === MEETING_CODE.OK ? data : { code: data.code, msg: data.msg };
   } catch (error) {
-    const { status, message } = error as Error & { status?: number };
-    return { code: status || NOT_REACHED, msg: message };
+    return failureOf(error);
   }
+}
+
+/** Reads what lies at an address; anybody may. */
+export async function read<Content>(address: string, http: HttpPoster): Promise<ConfResponse<Content>> {
+  try {
+    return { code: MEETING_CODE.OK, msg: '', result: (await http.get<Content>(address, { timeout: PATIENCE })).data };
+  } catch (error) {
+    return failureOf(error);
+  }
+}
+
+function failureOf(error: unknown): ConfResponse<never> {
+  const { status, message } = error as Error & { status?: number };
+  return { code: status || NOT_REACHED, msg: message };
 }

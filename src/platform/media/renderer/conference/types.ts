@@ -1,5 +1,6 @@
 import type { Dispose } from '@/platform/runtime/common/channel';
 import type { ConferenceInfo, Flag, MeetingRequests, UserMediaInfo, WaitingUser } from '../../common/meetings';
+import type { EffectCalls } from '../effects/calls';
 import type { VideoProfile } from '../types';
 import type { HostCalls, HostEvents } from './hosting';
 
@@ -215,6 +216,12 @@ export interface MediumTarget {
   allowed?: boolean | Flag;
 }
 
+/** What a server offers, in its own words. */
+export interface BackgroundImages {
+  backImage?: { backGround?: { url: string }[] };
+  blur?: { radius?: number | string };
+}
+
 export interface RenderOptions {
   /** "local", or a `mediaUid`; with `isShare` a `shareMediaUid`. */
   uid: string | number;
@@ -228,7 +235,7 @@ export interface RenderOptions {
  * Meetings in this window: one object. Numbers that calls answer at once are 0 for success. A callback is called after the
  * call has returned, and before the events that the request causes.
  */
-export interface Conference extends Registrations, Requests, HostCalls {
+export interface Conference extends Registrations, Requests, HostCalls, EffectCalls {
   /** Again with every new user. */
   initSdk(info: ConfSdkInitInfo): void;
   updateServiceToken(accessToken: string): void;
@@ -258,6 +265,8 @@ export interface Conference extends Registrations, Requests, HostCalls {
   /** Lets them join, and puts the meeting on their lists. */
   inviteParticipants(participants: { userId: string }[], callback: Callback): void;
 
+  /** Reads the list of pictures to put behind people that lies at this address. */
+  getBackgroundImages(address: string, callback: Callback<BackgroundImages>): void;
   /** `bitrate` in thousands a second. */
   setVideoEncoderConfiguration(profile: VideoProfile): number;
   /** Tells who speaks, in this interval. The rest is for engines that measure otherwise. */
@@ -274,6 +283,6 @@ export interface Conference extends Registrations, Requests, HostCalls {
   enableRemoteVideoStream(uid: string | number, enable: Flag, isShare?: boolean | Flag): number;
   /** 0: large, 1: small; so it is at first. */
   setRemoteVideoStreamType(uid: string | number, type: 0 | 1): number;
-  /** Takes the stream's pictures out of all elements. */
-  destroyRender(uid: string | number, isShare?: boolean | Flag): number;
+  /** Takes the stream's pictures out of all elements, or out of this one. */
+  destroyRender(uid: string | number, isShare?: boolean | Flag, renderView?: HTMLElement): number;
 }

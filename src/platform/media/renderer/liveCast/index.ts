@@ -10,6 +10,7 @@ import { LiveCastObject } from './liveCast';
 import type { LiveCastInitInfo } from './types';
 
 export type * from '../../common/lives';
+export type { BeautyOptions } from '../effects/calls';
 export type * from './types';
 export { LIVE_CODE, LIVE_ROLE, LIVE_STATE, LIVE_STREAM } from '../../common/lives';
 export { LIVE_DEVICE_FAILED, LIVE_NOT_REACHED, LIVE_STREAM_REFUSED, PREVIEW } from './types';

@@ -2,9 +2,10 @@ import type { PageLine } from '@/platform/socket/renderer/connection';
 import type { LiveNotice, LiveRequests } from '../../common/liveLine';
 import { LIVE_ROLE, type LiveJoinResult, type LiveRole } from '../../common/lives';
 import type { Flag } from '../../common/meetings';
-import type { Camera, Capture, Device, Devices, MediaLogger, Mixer, Views } from '../types';
+import { effectCalls, type EffectCalls } from '../effects/calls';
+import { canOpenTracks } from '../trackParts';
+import type { Camera, Capture, CaptureFailure, Device, Devices, MediaLogger, Mixer, VideoProfile, Views } from '../types';
 import { reportVolume } from '../volume';
-import { Preview } from './preview';
 import { DONE, UNREACHED, type Answered } from './results';
 import { Stay, type Asked, type ResultOf } from './stay';
 import type { StreamParts } from './streams';
@@ -12,7 +13,6 @@ import { Studio } from './studio';
 import { Subscribable } from './subscribable';
 import {
   PREVIEW,
-  type BeautyOptions,
   type BindResult,
   type Done,
   type ImSendResult,
@@ -43,6 +43,8 @@ const SENT = 1;
 /** Oneself, in reports. */
 const OWN = 0;
 
+const PREVIEW_FAILURES: Partial<Record<CaptureFailure, number>> = { missing: PREVIEW.NO_CAMERA, busy: PREVIEW.BUSY };
+
 const listOf = (devices: readonly Device[] = []): LiveDevice[] =>
   devices.map(({ id, name }) => ({ deviceid: id, devicename: name }));
 
@@ -50,12 +52,14 @@ const listOf = (devices: readonly Device[] = []): LiveDevice[] =>
 type Given<Name extends keyof LiveCastCalls> = Parameters<LiveCastCalls[Name]>[0];
 
 export class LiveCastObject extends Subscribable implements LiveCastCalls {
+  readonly setBeautyEffectOption: EffectCalls['setBeautyEffectOption'];
+  readonly setBackgroundBlur: EffectCalls['setBackgroundBlur'];
+  readonly setBackgroundReplace: EffectCalls['setBackgroundReplace'];
   readonly #parts: LiveCastParts;
   #info: Partial<LiveCastInitInfo>;
   readonly #studio: Studio;
   readonly #views: Views;
   #devices?: Devices;
-  #preview?: Preview;
   #stay?: Stay;
   #endVolume?: () => void;
   #isReleased = false;
@@ -73,6 +77,10 @@ export class LiveCastObject extends Subscribable implements LiveCastCalls {
     this.#parts = parts;
     this.#studio = new Studio(parts);
     this.#views = parts.openViews();
+    const effects = effectCalls(this.#studio.camera);
+    this.setBeautyEffectOption = effects.setBeautyEffectOption;
+    this.setBackgroundBlur = effects.setBackgroundBlur;
+    this.setBackgroundReplace = effects.setBackgroundReplace;
   }
 
   init(provider: number, done: Done): void {
@@ -89,7 +97,6 @@ export class LiveCastObject extends Subscribable implements LiveCastCalls {
     this.#isReleased = true;
     this.endSubscriptions();
     this.#endVolume?.();
-    this.#preview?.stop();
     this.#stay?.end();
     this.#studio.close();
     this.#devices?.close();
@@ -190,21 +197,28 @@ export class LiveCastObject extends Subscribable implements LiveCastCalls {
   }
 
   async startPreview(place: HTMLElement): Promise<number> {
-    return this.#isReleased ? PREVIEW.STOPPED : this.#previewed.start(place);
+    const { camera } = this.#studio;
+    if (this.#isReleased) return PREVIEW.STOPPED;
+    const failure = await camera.turnOn();
+    if (failure) return PREVIEW_FAILURES[failure] ?? PREVIEW.FAILED;
+    if (!camera.isOn) return PREVIEW.STOPPED;
+    this.bindLocalRenderView(place);
+    return PREVIEW.SHOWN;
   }
 
   stopPreview(): number {
-    this.#preview?.stop();
+    this.#studio.camera.turnOff();
+    this.#views.remove(this.#studio.camera);
     return SUCCESS;
   }
 
-  setBeautyEffectOption(enable: boolean, options: BeautyOptions): number {
-    this.#previewed.setBeauty(enable, options);
+  setVideoProfile(profile: VideoProfile): number {
+    this.#studio.camera.setProfile(profile);
     return SUCCESS;
   }
 
-  get #previewed(): Preview {
-    return (this.#preview ??= new Preview(this.#studio.camera, this.#views));
+  isSupportBackgroundReplace(done: (answer: { code: number; enable: boolean }) => void): void {
+    queueMicrotask(() => done({ code: SUCCESS, enable: canOpenTracks }));
   }
 
   async #join(businessRole: LiveRole, options: JoinOptions): Promise<Answered<LiveJoinResult>> {

@@ -10,7 +10,8 @@ import type {
   LiveUserPage,
 } from '../../common/lives';
 import type { Flag } from '../../common/meetings';
-import type { MediaLogger } from '../types';
+import type { EffectCalls } from '../effects/calls';
+import type { MediaLogger, VideoProfile } from '../types';
 
 /** How a request has ended. Each ends once. */
 export interface LiveCastResult<Result = unknown> {
@@ -91,14 +92,6 @@ export interface CdnLiveConverter {
   transcodeOptions?: TranscodeOptions;
 }
 
-/** Strengths from 0 to 1. */
-export interface BeautyOptions {
-  lighteningContrastLevel: number;
-  lighteningLevel: number;
-  smoothnessLevel: number;
-  rednessLevel: number;
-}
-
 /** What `startPreview` answers; any other number is another failure. */
 export const PREVIEW = { SHOWN: 0, STOPPED: 1, FAILED: 2, BUSY: 160, NO_CAMERA: 400 } as const;
 
@@ -158,7 +151,7 @@ export type Subscriptions = {
  * One stay in a live room, and the devices for it. Numbers that calls answer at once are 0 for success. Callbacks are called
  * after the call has returned, and before the events that the request causes.
  */
-export interface LiveCastCalls extends Subscriptions {
+export interface LiveCastCalls extends Subscriptions, EffectCalls {
   /** Comes before everything else but subscriptions. `provider` is 1. */
   init(provider: number, done: Done): void;
   /** Leaves the room without a word, closes the devices and ends all subscriptions. `caller` is for the log. */
@@ -214,6 +207,9 @@ export interface LiveCastCalls extends Subscriptions {
   /** Shows the camera without any room. Answers one of `PREVIEW`. */
   startPreview(place: HTMLElement): Promise<number>;
   stopPreview(): number;
-  /** For the preview, so far. */
-  setBeautyEffectOption(enable: boolean, options: BeautyOptions): number;
+
+  /** The camera's picture from now on. `bitrate` in thousands a second. */
+  setVideoProfile(profile: VideoProfile): number;
+  /** Whether effects can be laid over the camera's picture here. */
+  isSupportBackgroundReplace(done: (answer: { code: number; enable: boolean }) => void): void;
 }

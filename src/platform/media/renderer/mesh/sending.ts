@@ -52,7 +52,8 @@ export class Sending {
       return { active: true, scaleResolutionDownBy: 1, maxFramerate: profile?.frameRate, maxBitrate };
     }
     const { side, ...limits } = LOW;
-    const { width = side, height = side } = track.getSettings();
+    // A track of our own making knows its size from its first picture on.
+    const { width = side, height = side } = { ...profile, ...track.getSettings() };
     return { active: true, scaleResolutionDownBy: Math.max(1, Math.min(width, height) / side), ...limits };
   }
 }
