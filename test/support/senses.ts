@@ -15,11 +15,11 @@ window.Audio = new Proxy(Audio, {
   },
 });
 
-/** The colour in the middle of a video's picture, or nothing. */
-export function colourIn(video: HTMLVideoElement | null | undefined): number[] | undefined {
+/** The colour at a place of a video's picture, or nothing: from 0 to 1 across and down, the middle at first. */
+export function colourIn(video: HTMLVideoElement | null | undefined, [across, down] = [0.5, 0.5]): number[] | undefined {
   if (!video?.videoWidth) return undefined;
   const canvas = new OffscreenCanvas(1, 1).getContext('2d')!;
-  canvas.drawImage(video, -video.videoWidth / 2, -video.videoHeight / 2);
+  canvas.drawImage(video, -video.videoWidth * across, -video.videoHeight * down);
   return [...canvas.getImageData(0, 0, 1, 1).data.slice(0, 3)];
 }
 

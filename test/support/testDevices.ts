@@ -1,13 +1,17 @@
-import { writeFileSync } from 'node:fs';
+import { readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { findBrowser } from '@/platform/runtime/main';
 
 export interface TestDevices {
-  /** What the camera shows: red, green and blue, from 0 to 255. Without it there is no camera. */
+  /** What the camera shows: a person in a room, or red, green and blue, from 0 to 255. Without either there is no camera. */
+  person?: true;
   colour?: [red: number, green: number, blue: number];
   /** What the microphone hums, in whole hertz. */
   tone: number;
 }
+
+/** By NASA, in the public domain. */
+const PHOTO = join(import.meta.dirname, 'person.jpg');
 
 const WIDTH = 1280;
 const HEIGHT = 720;
@@ -44,13 +48,13 @@ function microphone(tone: number): Buffer {
 }
 
 /** Switches for a browser with a camera and a microphone that others can tell apart. Their files go into the folder. */
-export function testDevices(folder: string, { colour, tone }: TestDevices): string[] {
+export function testDevices(folder: string, { person, colour, tone }: TestDevices): string[] {
   const sound = join(folder, `${tone}.wav`);
   writeFileSync(sound, microphone(tone));
-  const switches = [`--use-fake-device-for-media-stream=device-count=${colour ? 1 : 0}`, `--use-file-for-fake-audio-capture=${sound}`];
-  if (colour) {
-    const picture = join(folder, `${colour.join('-')}.y4m`);
-    writeFileSync(picture, camera(colour));
+  const switches = [`--use-fake-device-for-media-stream=device-count=${colour || person ? 1 : 0}`, `--use-file-for-fake-audio-capture=${sound}`];
+  if (colour || person) {
+    const picture = join(folder, colour ? `${colour.join('-')}.y4m` : 'person.mjpeg');
+    writeFileSync(picture, colour ? camera(colour) : readFileSync(PHOTO));
     switches.push(`--use-file-for-fake-video-capture=${picture}`);
   }
   return switches;

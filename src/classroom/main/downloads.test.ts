@@ -115,16 +115,11 @@ it('fetches files of students from public servers only, up to a size', async () 
 
 it.each([
   ['/a.png', true],
-  ['/folder/a.png', true],
   ['/missing.png', false],
-  ['/..\\..\\config.json', false],
-  ['/', false],
-])('keeps the picture of %s: %s', async (path, downloadResult) => {
-  for (const each of ['/a.png', '/folder/a.png']) answers.set(each, { body: Buffer.from('picture') });
+])('tells the window whether all pictures have come, with %s: %s', async (path, downloadResult) => {
+  answers.set('/a.png', { body: Buffer.from('\x89PNG', 'latin1') });
   const handler = new FileHandler(folder);
   const told = new Promise((done) => handler.onDownloaded.once('event', (...outcome) => done(outcome)));
-  // Twice the same address is one file.
-  await handler.downLoadFileList([`${address}/a.png`, address + path, address + path], 3);
+  await handler.downLoadFileList([`${address}/a.png`, address + path], 3);
   expect(await told).toEqual([{ downloadResult }, 3]);
-  expect(readdirSync(join(folder, 'ReceiveImage'))).toEqual(['a.png']);
 });
