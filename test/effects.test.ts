@@ -58,7 +58,7 @@ test('others see a person without the room, in the next meeting from the beginni
   await lena.click('button', 'Close this dialog', hers);
 
   await lena.click('button', 'LEAVE', hers);
-  await lena.click('button', 'YES', hers);
+  await lena.click('button', 'OK', hers);
   await vi.waitFor(() => expect(hers.isClosed()).toBe(true), { timeout: 30_000 });
   await open(lena, 'lena');
   await seen(FACE.colour, SKY);

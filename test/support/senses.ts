@@ -15,12 +15,15 @@ window.Audio = new Proxy(Audio, {
   },
 });
 
+/** Steps in which colours are told: on their way they change a little. */
+const SHADE = 5;
+
 /** The colour at a place of a video's picture, or nothing: from 0 to 1 across and down, the middle at first. */
 export function colourIn(video: HTMLVideoElement | null | undefined, [across, down] = [0.5, 0.5]): number[] | undefined {
   if (!video?.videoWidth) return undefined;
   const canvas = new OffscreenCanvas(1, 1).getContext('2d')!;
   canvas.drawImage(video, -video.videoWidth * across, -video.videoHeight * down);
-  return [...canvas.getImageData(0, 0, 1, 1).data.slice(0, 3)];
+  return Array.from(canvas.getImageData(0, 0, 1, 1).data.slice(0, 3), (part) => SHADE * Math.round(part / SHADE));
 }
 
 /** It may only run once a device is open. */
