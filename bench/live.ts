@@ -12,7 +12,7 @@ import { serveSockets } from '@/platform/socket/main';
 import { startService } from '../service';
 import { FLV_HEAD, picture, pictureHeader } from '../service/live/streams/flv';
 import { testClient } from '../service/testing';
-import { freePort } from '../test/support/freePort';
+import { debuggerOf } from '../test/support/debuggerOf';
 import { LivePerson } from '../test/support/livePerson';
 import { PLAY_ADDRESS, type LiveMeasure } from './messages';
 import { Pages } from './pages';
@@ -35,7 +35,6 @@ export async function run(print: Print): Promise<void> {
   const cameraOf = (infos: CdnLiveInfo[]) => infos.find(({ streamId }) => streamId === LIVE_STREAM.CAMERA);
 
   const relay = await openRelay();
-  const port = await freePort();
   const measure: LiveMeasure = {
     push: cameraOf(result!.cdnLive.cdnLiveInfos)!.cdnLivePush!.pushUrl,
     relay: relay.address,
@@ -44,7 +43,7 @@ export async function run(print: Print): Promise<void> {
     roomId,
   };
   const pages = await Pages.start({
-    debuggingPort: port,
+    debuggingPort: 0,
     sources: [service.address, relay.address.replace('ws', 'http')].flatMap((address) => [address, address.replace('http', 'ws')]),
     switches: [['use-fake-device-for-media-stream'], ['autoplay-policy', 'no-user-gesture-required']],
     serve(messages) {
@@ -72,7 +71,7 @@ export async function run(print: Print): Promise<void> {
   );
 
   tutor.close();
-  const browser = await connect({ browserURL: `http://127.0.0.1:${port}`, defaultViewport: null });
+  const browser = await connect({ browserURL: await debuggerOf(pages.profile), defaultViewport: null });
   const page = (await browser.pages()).find((each) => each.url().includes('/page/'))!;
   const longest = await longestTask(page, () => pages.run('tutor'));
   print(`longest task of the tutor's page in ten seconds on air: ${longest.toFixed(1)} ms (aim: at most 50 ms)`);

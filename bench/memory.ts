@@ -14,8 +14,8 @@ export async function run(print: Print): Promise<void> {
   await Windows.lend(async (windows) => {
     for (let round = 0; round < ROUNDS; round++) {
       // Both at once: what they share with other programs of the machine then counts alike.
-      const ours = await windows.client();
-      const bare = await windows.empty();
+      const ours = windows.client();
+      const bare = windows.empty();
       await delay(REST);
       client.push(ours.memory());
       empty.push(bare.memory());

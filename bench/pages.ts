@@ -44,6 +44,11 @@ export class Pages {
     return new Pages(userData, runtime);
   }
 
+  /** Folder of the browser's own data. */
+  get profile(): string {
+    return join(this.folder, 'browser');
+  }
+
   /** Loads a page and gives what it has measured. */
   async run(name: string, handed: Record<string, unknown> = {}): Promise<Record<string, number>> {
     const path = `page/${name}`;

@@ -9,8 +9,8 @@ export async function run(print: Print): Promise<void> {
   const empty: number[] = [];
   await Windows.lend(async (windows) => {
     for (let round = 0; round < ROUNDS; round++) {
-      client.push(await timeOf(await windows.client()));
-      empty.push(await timeOf(await windows.empty()));
+      client.push(await timeOf(windows.client()));
+      empty.push(await timeOf(windows.empty()));
     }
   });
   print(

@@ -5,7 +5,7 @@ import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { setTimeout as delay } from 'node:timers/promises';
 import { type Browser, connect } from 'puppeteer-core';
-import { freePort } from '../test/support/freePort';
+import { debuggerOf } from '../test/support/debuggerOf';
 import { commandLine, family, memoryOf } from './processes';
 
 const CLIENT = join(dirname(process.argv[1]!), '../main/main.js');
@@ -38,31 +38,30 @@ export class Windows {
 
   /** The first start of each makes its profile and isn't like the others. */
   async #prepare(): Promise<void> {
-    const client = await this.client();
+    const client = this.client();
     await client.painted();
     this.#browser = client.commands().find((command) => command.includes(STEERING[1]!))!;
     await client.close();
-    const empty = await this.empty();
+    const empty = this.empty();
     await empty.painted();
     await empty.close();
   }
 
-  async client(): Promise<OpenWindow> {
-    return this.#open([process.execPath, CLIENT], 'client');
+  client(): OpenWindow {
+    return this.#open([process.execPath, CLIENT], 'client', 'client/browser');
   }
 
-  async empty(): Promise<OpenWindow> {
+  empty(): OpenWindow {
     const command = this.#browser.filter((each) => !STEERING.includes(each));
     // Without a screen the client's windows have the browser's tabs too, which cost time and memory.
     const hasTabs = command.some((each) => each.startsWith('--headless'));
-    return this.#open(command, 'empty', hasTabs ? EMPTY_PAGE : `--app=${EMPTY_PAGE}`);
+    return this.#open(command, 'empty', 'empty', hasTabs ? EMPTY_PAGE : `--app=${EMPTY_PAGE}`);
   }
 
   /** Of a switch that the browser is given twice the last one counts. */
-  async #open([program, ...args]: string[], profile: string, ...more: string[]): Promise<OpenWindow> {
-    const port = await freePort();
-    const own = [`--user-data-dir=${join(this.folder, profile)}`, `--remote-debugging-port=${port}`];
-    const window = new OpenWindow(program!, [...args, ...own, ...more], port);
+  #open([program, ...args]: string[], userData: string, profile: string, ...more: string[]): OpenWindow {
+    const own = [`--user-data-dir=${join(this.folder, userData)}`, '--remote-debugging-port=0'];
+    const window = new OpenWindow(program!, [...args, ...own, ...more], join(this.folder, profile));
     this.#opened.push(window);
     return window;
   }
@@ -75,7 +74,7 @@ export class OpenWindow {
   constructor(
     program: string,
     args: readonly string[],
-    private readonly port: number,
+    private readonly profile: string,
   ) {
     this.#process = spawn(program, args, { stdio: 'ignore' });
   }
@@ -104,14 +103,8 @@ export class OpenWindow {
 
   /** The browser remembers when it painted; whoever asks earlier slows the start down. */
   async #connect(): Promise<Browser> {
-    for (;;) {
-      await delay(3000);
-      try {
-        return await connect({ browserURL: `http://127.0.0.1:${this.port}`, defaultViewport: null });
-      } catch (error) {
-        if (this.#process.exitCode !== null) throw error;
-      }
-    }
+    await delay(3000);
+    return connect({ browserURL: await debuggerOf(this.profile), defaultViewport: null });
   }
 
   /** Programs and arguments of the process and all that it has started. */

@@ -18,7 +18,7 @@ export function readArguments(
 ): StartArguments {
   const value = (name: string) => args.find((arg) => arg.startsWith(`${name}=`))?.slice(name.length + 1);
   const port = value('--remote-debugging-port');
-  if (port !== undefined && !(Number.isInteger(Number(port)) && Number(port) > 0 && Number(port) < 65536)) {
+  if (port !== undefined && !(/^\d+$/.test(port) && Number(port) < 65536)) {
     throw new Error(`--remote-debugging-port takes a port number, not "${port}".`);
   }
   const folder = value('--user-data-dir');

@@ -5,7 +5,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as delay } from 'node:timers/promises';
 import { connect, type Browser, type ElementHandle, type Frame, type Page } from 'puppeteer-core';
-import { freePort } from './freePort';
+import { debuggerOf } from './debuggerOf';
 
 export interface ClientOptions {
   /** Address of the local service that this client uses. */
@@ -31,7 +31,7 @@ export class Client {
     readonly main: Page,
     private readonly process: ReturnType<typeof spawn>,
     private readonly output: string[],
-    private readonly port: number,
+    private readonly browserURL: string,
     private readonly program: string,
     /** How often the application has started itself again. */
     private readonly relaunches = 0,
@@ -41,10 +41,9 @@ export class Client {
 
   static async start({ service, userData, args = [], env = {}, program = Client.program }: ClientOptions = {}): Promise<Client> {
     const folder = userData ?? (await mkdtemp(join(tmpdir(), 'orvane-test-')));
-    const port = await freePort();
     const child = spawn(
       process.execPath,
-      [program, '--headless', `--user-data-dir=${folder}`, `--remote-debugging-port=${port}`, ...args],
+      [program, '--headless', `--user-data-dir=${folder}`, '--remote-debugging-port=0', ...args],
       { env: { ...process.env, LC_ALL: 'en_US.UTF-8', ...(service && { ORVANE_SERVICE: service }), ...env } },
     );
     const output: string[] = [];
@@ -52,20 +51,21 @@ export class Client {
     try {
       // A second debugger that comes while a page is starting can hold it up for good.
       await spoken(output, () => child.exitCode !== null, STARTED);
-      const { browser, main } = await Client.look(port);
-      return new Client(folder, browser, main, child, output, port, program);
+      const { browser, main, browserURL } = await Client.look(folder);
+      return new Client(folder, browser, main, child, output, browserURL, program);
     } catch (error) {
       child.kill('SIGKILL');
       throw new Error(`The client did not start:\n${output.join('')}`, { cause: error });
     }
   }
 
-  private static async look(port: number) {
-    const browser = await connect({ browserURL: `http://127.0.0.1:${port}`, defaultViewport: null });
+  private static async look(userData: string) {
+    const browserURL = await debuggerOf(join(userData, 'browser'));
+    const browser = await connect({ browserURL, defaultViewport: null });
     const target = await browser.waitForTarget((each) => each.url().includes('orvane.localhost'), { timeout: 20_000 });
     const main = (await target.page())!;
     await main.waitForSelector('#app > *', { timeout: 20_000 });
-    return { browser, main };
+    return { browser, main, browserURL };
   }
 
   /** The client that the application has started in its own place. */
@@ -74,8 +74,8 @@ export class Client {
     Client.running.delete(this);
     const relaunches = this.relaunches + 1;
     await spoken(this.output, () => this.isSilent, STARTED, 1 + relaunches);
-    const { browser, main } = await Client.look(this.port);
-    return new Client(this.userData, browser, main, this.process, this.output, this.port, this.program, relaunches);
+    const { browser, main, browserURL } = await Client.look(this.userData);
+    return new Client(this.userData, browser, main, this.process, this.output, browserURL, this.program, relaunches);
   }
 
   /** The page that has taken a crashed one's place in the main window. */
@@ -83,11 +83,11 @@ export class Client {
     // This debugger still holds the dead one.
     await this.browser.disconnect();
     const isThere = async () => {
-      const pages = (await (await fetch(`http://127.0.0.1:${this.port}/json/list`)).json()) as { url: string }[];
+      const pages = (await (await fetch(`${this.browserURL}/json/list`)).json()) as { url: string }[];
       return pages.some(({ url }) => url.includes(path));
     };
     while (!(await isThere())) await new Promise((resolve) => setTimeout(resolve, 50));
-    const browser = await connect({ browserURL: `http://127.0.0.1:${this.port}`, defaultViewport: null });
+    const browser = await connect({ browserURL: this.browserURL, defaultViewport: null });
     return (await browser.pages()).find((page) => page.url().includes(path))!;
   }
 

@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { afterEach, beforeEach } from 'vitest';
 import { startService, type Service } from '../../service';
 import { Client, type ClientOptions } from './client';
+import { holdPort } from './holdPort';
 
 /** For each test of a file a service of its own, and the clients that the test starts; both end with it. */
 export class World {
@@ -42,6 +43,10 @@ export class World {
   async stopService(): Promise<() => Promise<void>> {
     const port = Number(new URL(this.service.address).port);
     await this.service.close();
-    return async () => void (this.service = await startService({ port, dataDir: this.#dataDir }));
+    const release = await holdPort(port);
+    return async () => {
+      release();
+      this.service = await startService({ port, dataDir: this.#dataDir });
+    };
   }
 }

@@ -359,7 +359,7 @@ export interface RuntimeOptions {
   /** Folder whose files the pages are made of. */
   pages: string;
   headless?: boolean;
-  /** Opens the browser's own debugging port on the loopback address. */
+  /** Opens the browser's own debugging port on the loopback address; 0 lets it take any free one. */
   debuggingPort?: number;
   /** Further switches for the browser, without leading dashes: ["host-rules", "MAP …"]. */
   switches?: readonly (readonly [string, string?])[];
