@@ -13,6 +13,7 @@ const MEASURES: Record<string, () => Promise<{ run(print: Print): Promise<void> 
   meeting: () => import('./meeting'),
   crowd: () => import('./crowd'),
   live: () => import('./live'),
+  students: () => import('./students'),
 };
 
 // The log's lines would stand between the results.
