@@ -58,6 +58,11 @@ export class Entrance {
     if (isOver(lesson) || !hasRoom(this.school, course, lesson, account.id)) {
       throw new Refusal(NO_ROOM, 'The lesson is over or full');
     }
+    const { tutor } = room;
+    if (teaches && tutor && tutor.participant.participantId !== account.id) {
+      if (!tutor.isAway) throw new Refusal(NO_ROOM, 'Somebody else teaches just now');
+      room.remove(tutor);
+    }
     const guest = this.#enter(newcomer);
     lessons.attend(lesson.id, account.id);
     if (teaches) lessons.setLiveStatus(lesson.id, LESSON_STATUS.IN_PROGRESS);

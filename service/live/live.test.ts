@@ -98,6 +98,25 @@ test('the same person comes in from one device at a time', async () => {
   expect(await lena.ask((cast, done) => cast.pauseLiveCast(done))).toMatchObject({ code: 100_001 });
 });
 
+test('of a class with two tutors one teaches at a time, until their line is lost', async () => {
+  const { classroom } = world.service.control;
+  const lena = world.open('lena');
+  const omar = world.open('omar');
+  classroom.setTutor('omar');
+  const { change } = await classroomPerson(world.service.address, 'lena');
+  await change('PUT', `/edu/edge/ecocs/v1/class/${world.classId}/teacher`, { userIdList: [omar.userId] });
+  await lena.teach();
+  expect(await omar.teach()).toMatchObject({ code: 2002 });
+  await withFakeTime(async (pass) => {
+    const watching = world.open('omar');
+    await watching.attend();
+    lena.page.isCut = true;
+    lena.page.cut();
+    await pass(() => watching.heard('onExitLiveNotify').length === 1);
+    expect(await watching.teach()).toMatchObject({ code: 0 });
+  });
+});
+
 test('a short break is noticed by nobody; a longer one puts the student out, and the tutor comes back', async () => {
   const [lena, omar] = await world.begin();
   await withFakeTime(async (pass) => {

@@ -19,6 +19,7 @@ export class TestLesson {
   folder!: string;
   service!: Service;
   lesson!: Lesson;
+  classId!: string;
   #signedIn!: Record<'lena' | 'omar' | 'mei', SignedIn>;
   #people: LivePerson[] = [];
 
@@ -32,7 +33,9 @@ export class TestLesson {
       classroom.setTutor('lena');
       classroom.setTutor('mei');
       const times = { startTime: Date.now(), endTime: Date.now() + 5 * MINUTE };
-      this.lesson = classroom.addLesson(classroom.addCourse('lena', ['omar']).id, times);
+      const { id, classId } = classroom.addCourse('lena', ['omar']);
+      this.classId = classId!;
+      this.lesson = classroom.addLesson(id, times);
     });
     afterEach(async () => {
       for (const person of this.#people.splice(0)) person.close();

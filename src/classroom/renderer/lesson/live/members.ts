@@ -19,7 +19,8 @@ export function createMembers(live: LivecastRTCUtils) {
     const places = new Map(members.map(({ participantId }, at) => [participantId, at]));
     for (const participant of participants) {
       if (participant.businessRole === LIVE_ROLE.ANCHOR) {
-        store.teacherInfo = participant;
+        // Of a class's tutors, this one teaches now.
+        store.$patch({ teacherInfo: participant, creatorId: participant.participantId });
         continue;
       }
       const at = places.get(participant.participantId);

@@ -1,5 +1,5 @@
 import { onScopeDispose, reactive, watch } from 'vue';
-import { LIVE_STREAM, type LiveParticipant } from '@/platform/media/renderer/liveCast';
+import { LIVE_ROLE, LIVE_STREAM, type LiveParticipant } from '@/platform/media/renderer/liveCast';
 import type { LivePlayer } from '@/platform/media/renderer/types';
 import { JoinResultCode } from '../../../common/classroomEnums';
 import { onClassroomEvent } from '../../server/eventBus';
@@ -65,10 +65,11 @@ export function createStuCamera(live: LivecastRTCUtils, player: LivePlayer) {
 
   async function lookForTutor(): Promise<void> {
     const { result } = await live.getLiveUserList({ pageSize: MOST_PEOPLE, liveId: store.liveId ?? '' });
-    const tutor = result?.participants.find(({ participantId }) => participantId === store.creatorId);
+    const tutor = result?.participants.find(({ businessRole }) => businessRole === LIVE_ROLE.ANCHOR);
     // The lesson has begun, and its tutor has gone since.
     if (result && !tutor) store.teacherIsInLive = false;
     if (!tutor) return;
+    store.creatorId = tutor.participantId;
     takeDevices(tutor);
     if (await queryUrl()) receivePlay();
   }
