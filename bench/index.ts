@@ -9,6 +9,7 @@ const MEASURES: Record<string, () => Promise<{ run(print: Print): Promise<void> 
   database: () => import('./database'),
   delivery: () => import('./delivery'),
   chat: () => import('./chat'),
+  groups: () => import('./groups'),
   files: () => import('./files'),
   meeting: () => import('./meeting'),
   crowd: () => import('./crowd'),

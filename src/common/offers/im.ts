@@ -105,6 +105,8 @@ declare module '@/framework/common/events' {
     'close-im-meeting': [from?: string];
     /** How many invitations of friends and groups wait to be looked at. */
     'get-invite': [count: number];
+    /** The page of chats is there, and what it knows of groups with it. */
+    'regist-group-service': [groups: GroupService];
     /** Several logins to the message server have failed in a row. */
     'network-broken': [];
   }

@@ -2,8 +2,14 @@
 const FLAG_OF_SITE: Readonly<Record<number, number>> = { 1: 2, 7: 3, 5: 4, 8: 5 };
 const FLAGS = 13;
 
-/** Whether members of other sites than its own are in the group. */
-export function hasOtherSites(site: number | null, flags: string | null): boolean {
+const EUROPE = 7;
+
+/** Whether what a European writes in the group leaves the region: it has members of other sites than its own. */
+export function isGlobal(
+  ownSite: number | undefined,
+  { site_id: site, group_flag: flags }: { site_id: number | null; group_flag: string | null },
+): boolean {
+  if (ownSite !== EUROPE) return false;
   const own = FLAG_OF_SITE[site ?? 0];
   if (!own || flags?.length !== FLAGS) return false;
   return Object.values(FLAG_OF_SITE).some((at) => (flags[at] === '1') !== (at === own));

@@ -10,6 +10,7 @@ const drawerPages = [
   { path: 'groupMember', name: 'groupMember', component: () => import('./people/groups/GroupMember.vue') },
   { path: 'groupManageEdit', name: 'groupManageEdit', component: () => import('./people/groups/GroupManageEdit.vue') },
   { path: 'groupMemberDelete', name: 'groupMemberDelete', component: () => import('./people/groups/GroupMemberDelete.vue') },
+  { path: 'networkBroken', name: 'networkBroken', component: () => import('./chat/NetworkBroken.vue') },
   { path: 'transferGroupManage', name: 'transferGroupManage', component: () => import('./people/groups/TransferGroupManage.vue') },
 ];
 

@@ -7,6 +7,9 @@ export function groups(session: () => Session) {
   const actions = () => session().social.groupActions;
   const requests = () => session().social.groupRequests;
   return {
+    /** Fetches the list of the user's groups anew, or one of them with its members. */
+    fetchGroups: () => session().social.groups.getUserGrpList(),
+    fetchGroup: (groupId: string) => session().social.members.syncGroup(groupId),
     createGroup: (people: readonly AnyPerson[], name: string) => actions().create(people, name),
     inviteToGroup: (groupId: string, people: readonly AnyPerson[], reason?: string) => actions().invite(groupId, people, reason),
     changeGroupName: (groupId: string, name: string) => actions().rename(groupId, name),

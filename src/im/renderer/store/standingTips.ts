@@ -1,7 +1,7 @@
 import { watch } from 'vue';
 import type { RootStore } from '@/renderer/store/root';
 import type { Chat, Session } from '../session';
-import { hasOtherSites } from '../../common/groupSites';
+import { isGlobal } from '../../common/groupSites';
 import { SEND_MSG_STATUS } from '../../common/messageValues';
 import { quietly } from '../database';
 import type { Arrival } from '../receiving/arrival';
@@ -10,7 +10,6 @@ import type { OpenChat } from './openChat';
 import type { Sending } from './sending';
 
 const { GROUP_ENCRYPT_TIP: ENCRYPTED, GLOBAL_GROUP_TIP: GLOBAL } = SEND_MSG_STATUS;
-const EUROPE = 7;
 const CHINA = 1;
 /** Before everything else in its chat. */
 const FIRST = '-1';
@@ -28,9 +27,6 @@ export function standingTips(
   /** Chats that have been seen to. */
   const settled = new Set<string>();
   const onTheirWay = new Set<string>();
-
-  const isGlobal = (site: number | null, flags: string | null) =>
-    root.userInfo.siteId === EUROPE && hasOtherSites(site, flags);
 
   async function place(chat: Chat, status: number, at: Place): Promise<void> {
     const key = `${chat.id} ${status}`;
@@ -52,16 +48,16 @@ export function standingTips(
       if (isEncrypted) await place(chat, ENCRYPTED, { seq: FIRST, isUnlisted: !isListed });
       return;
     }
-    const { site_id: site, group_flag: flags } = chats.currntGroups.value;
+    const group = chats.currntGroups.value;
     const stored = (await database.queryTipStatuses(chat.id, [ENCRYPTED, GLOBAL])).map((row) => row.send_msg_status);
     const [hasEncrypted, hasGlobal] = [stored.includes(ENCRYPTED), stored.includes(GLOBAL)];
     if (hasEncrypted && hasGlobal) return;
     const rule = await social.groupHelper.getGroupTipRule(chat.id);
     const last = BigInt(chats.windowsOf(chat.id)[0]?.messages.value.findLast(({ seq }) => seq)?.seq ?? 0);
-    if (isEncrypted && !hasEncrypted && (hasGlobal ? site !== CHINA : rule.needEncrypt)) {
+    if (isEncrypted && !hasEncrypted && (hasGlobal ? group.site_id !== CHINA : rule.needEncrypt)) {
       await place(chat, ENCRYPTED, { seq: String(last + 1n), isUnlisted: !isListed });
     }
-    if (isGlobal(site, flags) && !hasGlobal && (hasEncrypted || rule.needGlobal)) {
+    if (isGlobal(root.userInfo.siteId, group) && !hasGlobal && (hasEncrypted || rule.needGlobal)) {
       await place(chat, GLOBAL, { seq: String(last + 2n), isUnlisted: !isListed });
     }
   }
@@ -89,7 +85,7 @@ export function standingTips(
         isUnlisted: !isNotice,
       });
       if (country && (await chats.isEncrypted(chat, country))) await place(chat, ENCRYPTED, at(isNotice ? 1n : -2n));
-      if (group && isGlobal(group.site_id, group.group_flag)) await place(chat, GLOBAL, at(isNotice ? 2n : -1n));
+      if (group && isGlobal(root.userInfo.siteId, group)) await place(chat, GLOBAL, at(isNotice ? 2n : -1n));
       if (!country) settled.delete(id);
     },
     /** The chat's messages are gone, and its tips with them. */

@@ -1,0 +1,91 @@
+import { mkdtemp, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { startService } from '../service';
+import { SharedRecord } from '../service/record';
+import { testClient } from '../service/testing';
+import { Client } from '../test/support/client';
+import { enter } from '../test/support/signIn';
+import { snsClient } from '../test/support/snsClient';
+import { median, type Print } from './report';
+import { longestTask } from './tasks';
+
+const FRIENDS = 5000;
+const MEMBERS = 500;
+const OPENINGS = 20;
+
+/** Whatever lists many people beside a chat: they show at once, and nothing else waits for them. */
+export async function run(print: Print): Promise<void> {
+  const folder = await mkdtemp(join(tmpdir(), 'orvane-bench-'));
+  const dataDir = join(folder, 'service');
+  const friendIds = await makePeople(dataDir);
+  const service = await startService({ port: 0, dataDir });
+  const client = await Client.start({ service: service.address, userData: join(folder, 'client') });
+  const page = client.main;
+  const measure = async (what: string, opener: string, shown: string, closer: string) => {
+    const times: number[] = [];
+    const work = await longestTask(page, async () => {
+      for (let at = 0; at < OPENINGS; at++) times.push(await page.evaluate(open, opener, shown, closer));
+    });
+    print(`${what} painted after ${median(times).toFixed(1)} ms (aim: at most 100 ms); longest task ${work.toFixed(1)} ms (aim: at most 50 ms)`);
+  };
+  try {
+    await enter(client, 'lena');
+    await page.waitForSelector('.conversations', { timeout: 60_000 });
+    service.control.sns.setFreeSize(MEMBERS);
+    const sns = await snsClient(service.address, await testClient(service.address).signIn('lena'));
+    const { reply } = await sns.post('IGroup/createGroup', { grpName: 'All', userList: friendIds.slice(0, MEMBERS - 1) });
+    // A group that was made on another device has a chat here once something happens in it.
+    await sns.post('IGroup/updateGroupInfo', { grpID: reply.grpID, grpName: 'Everybody' });
+    await page.waitForSelector('.conversation > button', { timeout: 60_000 });
+    await page.click('.conversation > button');
+    await page.waitForFunction((count) => document.querySelector('.chat-header')?.textContent.includes(`(${count})`), { timeout: 60_000 }, MEMBERS);
+    await measure(`choice among ${FRIENDS} friends`, '.chat-header-buttons button:first-child', '.people-picker-row', '.people-picker footer button');
+    await page.click('.chat-header-buttons button:last-child');
+    await page.waitForSelector('.group-manage-row');
+    await measure(`page with ${MEMBERS} members`, '.group-manage-row', '.group-users > button:nth-child(20)', '.pop-right-back');
+  } finally {
+    await client.stop();
+    await service.close();
+    await rm(folder, { recursive: true, force: true, maxRetries: 10, retryDelay: 100 });
+  }
+}
+
+/** The ids of the first ready-made person's friends. */
+async function makePeople(dataDir: string): Promise<string[]> {
+  const record = await SharedRecord.open(dataDir);
+  const { id } = record.accounts.find('lena')!;
+  const friendIds = record.changes.run(() =>
+    Array.from({ length: FRIENDS }, (_, at) => {
+      const friend = record.accounts.add({ name: `friend${at}`, nickname: `Friend ${at}`, passwordHash: '', country: '' })!;
+      record.friends.join(id, friend.id);
+      return friend.id;
+    }),
+  );
+  record.close();
+  return friendIds;
+}
+
+/** In the page: presses what opens a view, and gives the time until that is painted. Closes it again. */
+async function open(opener: string, shown: string, closer: string): Promise<number> {
+  const painted = () =>
+    new Promise<void>((resolve) =>
+      requestAnimationFrame(() => {
+        const { port1, port2 } = new MessageChannel();
+        port1.onmessage = () => resolve();
+        port2.postMessage(undefined);
+      }),
+    );
+  const until = async (isThere: boolean) => {
+    while (Boolean(document.querySelector(shown)) !== isThere) await new Promise((resolve) => setTimeout(resolve));
+  };
+  const start = performance.now();
+  document.querySelector<HTMLElement>(opener)!.click();
+  await until(true);
+  await painted();
+  const time = performance.now() - start;
+  document.querySelector<HTMLElement>(closer)!.click();
+  await until(false);
+  await painted();
+  return time;
+}
