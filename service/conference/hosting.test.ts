@@ -97,6 +97,10 @@ test('as many may speak as the server allows; the right is taken, given, and goe
   for (const person of [lena, omar, mei]) await hears(person, 'onTransferChairman', hostIs(omar));
   expect(own(omar)).toMatchObject({ role: 1, mediaState: 1, raiseHands: 0 });
   expect(mei.names).not.toContain('onUpdateChairman');
+
+  // Nobody has to ask for a right that somebody has left behind.
+  await mei.leave();
+  await soon(() => expect(own(lena).mediaState).toBe(1));
 });
 
 test('who is removed reads it, and may come back until the meeting is locked', async () => {
