@@ -58,6 +58,9 @@ const pictures = (page: Page) =>
 const muted = (page: Page) =>
   page.$$eval('.participant-row:has([href$="ic_mic_off"]) bdi', (names) => names.map(({ textContent }) => textContent));
 
+/** Who speaks, by the line above the list. */
+const speakers = (page: Page) => page.$$eval('.speakers-line bdi', (names) => names.map(({ textContent }) => textContent));
+
 /** The tones that play, in hertz. */
 const heard = async (page: Page) => (await page.evaluate(() => senses.tones())).map((tone) => 100 * Math.round(tone / 100));
 
@@ -213,7 +216,6 @@ test('a strip turns its pages, and an emptied one gives way to the one before', 
 test('people see who speaks and how well pictures travel, which only do while the window is in sight', async () => {
   const { lena, omar, hers, his } = await meet();
   await omar.click('button', 'Mute', his);
-  const speakers = (page: Page) => page.$$eval('.speakers-line bdi', (names) => names.map(({ textContent }) => textContent));
   await eventually(async () => expect(await speakers(his)).toEqual([LENA]));
 
   const received = () =>
@@ -236,7 +238,8 @@ test('the host mutes all and gives the word, makes somebody else host, who shows
   const enterMeeting = await newMeeting(world.service.address, 'lena', 'omar', 'mei');
   const hers = await enterMeeting(lena, 'lena');
   await hers.evaluate(script);
-  await lena.see('button', 'INVITE PARTICIPANTS', hers);
+  // Whoever is alone sees that the microphone works.
+  await eventually(async () => expect(await speakers(hers)).toEqual([LENA]));
   const [his, meis] = await Promise.all([enterMeeting(omar, 'omar'), enterMeeting(mei, 'mei')]);
   /** Presses a button in somebody's row of the list. */
   const press = async (page: Page, name: string, button: string) => {

@@ -3,6 +3,7 @@ import { createConference } from '@/platform/media/renderer/conference/conferenc
 import type { Conference, ConfJoinParams, ConfSdkInitInfo } from '@/platform/media/renderer/conference/types';
 import { openDevices } from '@/platform/media/renderer/devices';
 import { openMesh } from '@/platform/media/renderer/mesh';
+import { openMeter } from '@/platform/media/renderer/meter';
 import { openMicrophone } from '@/platform/media/renderer/microphone';
 import { openViews } from '@/platform/media/renderer/views';
 import { connect } from '@/platform/runtime/renderer';
@@ -40,6 +41,7 @@ function open({ userId, accessToken }: MeetingMeasure['people'][0]): Conference 
     openDevices: () => openDevices(log),
     openMicrophone: () => openMicrophone(log),
     openMesh: (options) => openMesh({ ...options, log }),
+    openMeter,
     report: () => undefined,
   });
   const userInfo = { userId, accessToken, deviceId: 'bench', terminalType: 1 } as ConfSdkInitInfo['userInfo'];

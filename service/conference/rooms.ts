@@ -204,6 +204,7 @@ export class MeetingRooms {
     return {
       ...(role === 1 && { waiting: this.#waitingRooms.list(conferenceId) }),
       mediaUid: uid,
+      mediaProvider: this.#options.mediaProvider,
       rules: this.#rules.of(conferenceId),
       users: this.#places.in(conferenceId).map(({ record }) => record),
       conferenceInfo: this.#meetings.describe(this.#meetings.get(conferenceId)!, userId),

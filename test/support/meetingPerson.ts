@@ -69,6 +69,7 @@ export class MeetingPerson {
       }),
       openMicrophone: () => this.microphone,
       openMesh: ({ send }) => this.#openMesh(send),
+      openMeter: () => ({ read: () => 0, close: () => undefined }),
       report: () => undefined,
       log: { info: () => undefined, error: console.error },
     });

@@ -7,6 +7,7 @@ import type {
   UserMediaInfo,
 } from '@/platform/media/renderer/conference';
 import type { Conference } from '@/platform/media/renderer/conference/types';
+import { useConferenceStore } from '../store';
 import type { People } from './people';
 
 /** The latest report of each stream, in the order of their first ones. */
@@ -17,6 +18,7 @@ function replaced<Stats extends { uid: number }>(list: readonly Stats[], states:
 
 /** What is sent and received. Collected only while the person looks at it; closing keeps the last figures. */
 export function createNetQuality(conference: Conference, people: People) {
+  const store = useConferenceStore();
   const isShowNetQualityWin = ref(false);
   const localAudioStats = shallowRef<LocalAudioStats>();
   const localVideoStats = shallowRef<LocalVideoStats>();
@@ -37,26 +39,35 @@ export function createNetQuality(conference: Conference, people: People) {
       if (isShowNetQualityWin.value) take(notice);
     };
 
+  function clear(): void {
+    localAudioStats.value = undefined;
+    localVideoStats.value = undefined;
+    remoteAudioStats.value = [];
+    remoteVideoStats.value = [];
+    sizes = [];
+  }
+
   return reactive({
     isShowNetQualityWin,
+    clear,
     localAudioStats: computed(() => (people.localUserMediaInfo?.mic ? localAudioStats.value : undefined)),
     localVideoStats: computed(() => (people.localUserMediaInfo?.camera ? localVideoStats.value : undefined)),
     remoteAudioStats: computed(() => running(remoteAudioStats.value, 'mic')),
     remoteVideoStats: computed(() => running(remoteVideoStats.value, 'camera')),
 
     showNetQualityWin(): void {
-      localAudioStats.value = undefined;
-      localVideoStats.value = undefined;
-      remoteAudioStats.value = [];
-      remoteVideoStats.value = [];
-      sizes = [];
+      clear();
       isShowNetQualityWin.value = true;
     },
 
     follow(): void {
-      conference.onLocalAudioStats(whileOpen(({ states }) => (localAudioStats.value = states)));
+      conference.onLocalAudioStats(whileOpen(({ states }) => (localAudioStats.value = states.sentBitrate ? states : undefined)));
       conference.onLocalVideoStats(
         whileOpen(({ states }) => {
+          if (!store.inConferenceInfo?.mediaProvider) {
+            localVideoStats.value = states.sentBitrate ? states : undefined;
+            return;
+          }
           sizes.push(states);
           if (sizes.length < 2) return;
           const [first, second] = sizes as [LocalVideoStats, LocalVideoStats];

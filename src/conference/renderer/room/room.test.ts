@@ -149,3 +149,19 @@ test('figures are collected while they are looked at, of whatever comes', () => 
   for (const encodedFrameHeight of [360, 720, 180]) raise('onLocalVideoStats', { states: { encodedFrameHeight } });
   expect(netQuality.localVideoStats).toEqual({ encodedFrameHeight: 720 });
 });
+
+test.each([
+  [1, [[640, 360, 0, 0], [360, 640, 0, 1], [640, 360, 270, 0]], 720],
+  // Another media engine, which says how cameras are held, and tells of each picture once.
+  [0, [[640, 360, 0, 0], [360, 640, 180, 0], [640, 360, 270, 1], [640, 360, 90, undefined]], 180],
+])('with media engine %i pictures are shown as it tells of them', (provider, pictures, height) => {
+  join(provider);
+  for (const [width, height, rotation, mode] of pictures) {
+    calls.setupViewContentMode.mockClear();
+    raise('onVideoSizeChanged', { uid: 7, width, height, rotation });
+    expect(calls.setupViewContentMode.mock.lastCall?.[1]).toBe(mode);
+  }
+  room.netQuality.showNetQualityWin();
+  for (const encodedFrameHeight of [360, 720, 180]) raise('onLocalVideoStats', { states: { encodedFrameHeight, sentBitrate: 9 } });
+  expect(room.netQuality.localVideoStats?.encodedFrameHeight).toBe(height);
+});

@@ -27,6 +27,9 @@ const logger = scopedLogger('room', 'conference');
 /** The last try to get a lost line back. */
 const LAST_TRY = 6;
 
+/** How cameras are shown that tell how they are held, by their rotation. */
+const MODES: Record<number, number> = { 0: 0, 180: 0, 270: 1 };
+
 interface RoomParts {
   conference: Conference;
   close: CloseWindow;
@@ -93,6 +96,7 @@ export function createRoom({ conference, close, isOnline, refreshToken, introduc
     });
     conference.onStateChange((state) => {
       logger.info('connection state', state);
+      if (state === CONNECTION_STATE.MEDIA_UNLINKED) netQuality.clear();
       if (state === CONNECTION_STATE.CLOSED) leaving.exit(END_REASON.NETWORK);
     });
     conference.onWsReconnecting((attempt) => {
@@ -105,11 +109,14 @@ export function createRoom({ conference, close, isOnline, refreshToken, introduc
     conference.onNetWorkError(() => logger.info('the network is lost'));
   }
 
-  /** Wide pictures fill their place, others are shown whole. */
   function followMedia(): void {
     speakers.follow();
     netQuality.follow();
-    conference.onVideoSizeChanged(({ uid, width, height }) => conference.setupViewContentMode(uid, width > height ? 0 : 1));
+    conference.onVideoSizeChanged(({ uid, width, height, rotation }) => {
+      // Wide pictures fill their place, others are shown whole.
+      const mode = store.inConferenceInfo?.mediaProvider ? Number(width <= height) : MODES[rotation];
+      if (mode !== undefined) conference.setupViewContentMode(uid, mode);
+    });
   }
 
   return {

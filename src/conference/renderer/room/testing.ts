@@ -78,10 +78,10 @@ export function testRoom() {
     raise,
     /** What the room has asked of the module. */
     calls: conference as Record<keyof Conference, Mock>,
-    join(): void {
+    join(mediaProvider = 1): void {
       start();
       raise('onRtcInit');
-      raise('onJoinConf', { code: 0, result: { conferenceId: '5', chairmanId: HOST.userId, chairmanDeviceId: HOST.deviceId } });
+      raise('onJoinConf', { code: 0, result: { conferenceId: '5', mediaProvider, chairmanId: HOST.userId, chairmanDeviceId: HOST.deviceId } });
     },
   };
 }

@@ -24,6 +24,7 @@ export interface Joined {
   /** For the host. */
   waiting?: WaitingUser[];
   rules: MeetingRules;
+  mediaProvider: Flag;
   conferenceInfo: ConferenceInfo;
 }
 

@@ -236,6 +236,13 @@ export interface Mixer {
   close(): void;
 }
 
+/** Tells how loud a sound is for whom no connection carries it yet. */
+export interface Meter {
+  /** The average since the last reading, from 0 to 1. */
+  read(): number;
+  close(): void;
+}
+
 /** What viewers see of a broadcast. Sizes and places are in its own pixels. */
 export interface BroadcastLayout {
   /** Both even. */

@@ -164,8 +164,8 @@ export function createConference(parts: ConferenceParts): { conference: Conferen
     join(params) {
       if (!info || !gear) throw new Error('`initSdk` comes before `join`');
       void meeting?.leave(false);
-      const { line, server, openMesh, openMicrophone } = parts;
-      const studio = { camera: gear.camera, openMesh, openMicrophone };
+      const { line, server, openMesh, openMeter, openMicrophone } = parts;
+      const studio = { camera: gear.camera, openMesh, openMeter, openMicrophone };
       const { conferenceId } = params.conferenceInfo;
       const joining: Meeting = new Meeting(conferenceId, {
         line,

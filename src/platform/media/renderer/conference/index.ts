@@ -3,6 +3,7 @@ import type { ConferenceInfo } from '../../common/meetings';
 import { openCamera } from '../camera';
 import { openDevices } from '../devices';
 import { openMesh } from '../mesh';
+import { openMeter } from '../meter';
 import { openMicrophone } from '../microphone';
 import type { LogConfig, MediaLogger } from '../types';
 import { openViews } from '../views';
@@ -61,6 +62,7 @@ export function connectConference(given: ModuleAccess): void {
     openCamera: () => openCamera(log),
     openDevices: () => openDevices(log),
     openMicrophone: () => openMicrophone(log),
+    openMeter,
     openMesh: (options) => openMesh({ ...options, log }),
   });
   Conference = created.conference;

@@ -5,7 +5,7 @@ import { MEETING_CODE, type ConferenceInfo, type Flag, type UserMediaInfo, type 
 import { REPLACED } from '../../common/roomLine';
 import { RoomLine } from '../roomLine';
 import { watchFigures, type LinkFigures } from '../figures';
-import type { Camera, Capture, Mesh, MeshOptions, Source } from '../types';
+import type { Camera, Capture, Mesh, MeshOptions, Meter, Source } from '../types';
 import { Entrance, isBeforeEntrance, type EntranceAnswer } from './entrance';
 import { People, type Happening } from './people';
 import { speakersOf, statsOf } from './reports';
@@ -26,6 +26,7 @@ export interface Studio {
   camera: Camera;
   openMicrophone(): Capture;
   openMesh(options: Pick<MeshOptions, 'uid' | 'sources' | 'send'>): Mesh;
+  openMeter(source: Source): Meter;
 }
 
 interface Surroundings {
@@ -139,7 +140,18 @@ export class Meeting {
 
   /** Tells who speaks, in this interval. */
   tellSpeakers(interval: number): void {
-    this.#watch(interval, (figures) => [['onAudioVolumeIndication', { speakers: speakersOf(figures, this.users, this.#uid) }]]);
+    let meter: Meter | undefined;
+    const end = () => {
+      meter?.close();
+      meter = undefined;
+    };
+    this.#subscriptions.push(end);
+    this.#watch(interval, (figures) => {
+      // Whoever is alone sees that the microphone works. Later the connections tell.
+      if (figures.size) end();
+      else meter ??= this.#surroundings.studio.openMeter(this.#microphone);
+      return [['onAudioVolumeIndication', { speakers: speakersOf(figures, this.users, this.#uid, meter?.read()) }]];
+    });
   }
 
   async join({ enableMic, enableCamera, cameraId, code }: ConfJoinParams): Promise<void> {
@@ -157,7 +169,7 @@ export class Meeting {
       else tell([['onJoinConf', answer ? responseOf(answer) : UNREACHED]]);
       return;
     }
-    const { mediaUid, users, waiting, rules, conferenceInfo } = answer.result;
+    const { mediaUid, mediaProvider, users, waiting, rules, conferenceInfo } = answer.result;
     this.#note(waiting);
     this.info = conferenceInfo;
     this.#uid = mediaUid;
@@ -167,7 +179,7 @@ export class Meeting {
     const found = this.#connect(changes, rules);
     tell([
       ['onRtcInit'],
-      ['onJoinConf', { ...DONE, result: this.#describe() }],
+      ['onJoinConf', { ...DONE, result: { ...this.#describe(), mediaProvider } }],
       ['onStateChange', CONNECTION_STATE.LINKED],
       // The others have been there before.
       ...found.filter(([name]) => name === 'onLockScreen' || (name === 'onUpdateChairman' && this.self?.role === 1)),
@@ -340,12 +352,11 @@ export class Meeting {
     return this.self ? [...happenings, ...this.#rules.follow(this.#people, this.#uid, rules)] : happenings;
   }
 
-  #describe(): JoinResult {
+  #describe(): Omit<JoinResult, 'mediaProvider'> {
     const host = this.users.find(({ role }) => role === 1);
     return {
       conferenceId: this.info!.conferenceId,
       mediaDataEncrypt: 1,
-      mediaProvider: 1,
       chairmanId: host?.userId ?? '',
       chairmanDeviceId: host?.deviceId ?? '',
       ...this.#rules.state,

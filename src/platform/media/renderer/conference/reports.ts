@@ -11,14 +11,15 @@ const NOTHING: StreamFigures = { bitrate: 0, sampleRate: 0, level: 0, width: 0, 
 /** Figures of the connections to others, by their `mediaUid`. */
 type Figures = ReadonlyMap<string, LinkFigures>;
 
-/** The loudest first. Nobody hears the own voice but by the others' connections. */
-export function speakersOf(figures: Figures, users: readonly UserMediaInfo[], own: string): Speaker[] {
+/** The loudest first. The own voice is as loud as it is sent; `ownLevel` while nobody is there to hear it. */
+export function speakersOf(figures: Figures, users: readonly UserMediaInfo[], own: string, ownLevel = 0): Speaker[] {
   const [anyone] = figures.values();
   return users
     .filter(({ mic }) => mic)
     .map(({ userId, deviceId, nickname, mediaUid }) => {
       const sound = mediaUid === own ? anyone?.sent.sound : figures.get(mediaUid)?.received.sound;
-      return { userId, deviceId, nickname, volume: volumeOf(sound?.level ?? 0) };
+      const level = sound?.level ?? (mediaUid === own ? ownLevel : 0);
+      return { userId, deviceId, nickname, volume: volumeOf(level) };
     })
     .filter(({ volume }) => volume > 0)
     .toSorted((a, b) => b.volume - a.volume);
@@ -28,7 +29,7 @@ export function statsOf(figures: Figures): Happening[] {
   const sent = [...figures.values()].map((each) => each.sent);
   const sound = sent[0]?.sound ?? NOTHING;
   const pictures = sent.flatMap(({ camera }) => camera ?? []).toSorted((a, b) => b.height - a.height);
-  const own = [pictures[0] ?? NOTHING, pictures.at(-1) ?? NOTHING];
+  const own = [pictures.at(-1) ?? NOTHING, pictures[0] ?? NOTHING];
   return [
     ['onLocalAudioStats', { states: { sentSampleRate: sound.sampleRate, sentBitrate: sound.bitrate } }],
     ...own.map(({ bitrate, width, height, frameRate }): Happening => {

@@ -55,7 +55,8 @@ export interface JoinResult {
   mediaDataEncrypt: Flag;
   /** 1: everybody may share. */
   allShare: Flag;
-  mediaProvider: number;
+  /** 0: sizes count by their `rotation`, and each report of the own picture by itself. */
+  mediaProvider: Flag;
   /** Both are empty while there is no host. */
   chairmanId: string;
   chairmanDeviceId: string;
@@ -161,7 +162,7 @@ export interface ConferenceEvents extends HostEvents {
   onAudioVolumeIndication: [notice: { speakers: Speaker[] }];
   /** Every two seconds, as the next three. */
   onLocalAudioStats: [notice: { states: LocalAudioStats }];
-  /** Of the picture in large and in small, as others have asked for it. `type` 0: the camera. */
+  /** Of the picture in small and then in large, as others have asked for it. `type` 0: the camera. */
   onLocalVideoStats: [notice: { states: LocalVideoStats; type: 0 | 1 }];
   onRemoteAudioStats: [notice: { states: RemoteAudioStats }];
   onRemoteVideoStats: [notice: { states: RemoteVideoStats; type: 0 | 1 }];
