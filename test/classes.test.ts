@@ -35,7 +35,7 @@ test('a tutor makes a class and fills it; a student finds it by its number, join
   await lena.see('heading', 'Members (1)');
 
   await lena.click('button', 'Add');
-  await lena.click('tab', 'Import batch');
+  await lena.click('tab', 'Batch import');
   const sheet = utils.book_new(utils.aoa_to_sheet([['nobody'], ['omar']]));
   const path = join(lena.userData, 'class.xls');
   const list = (await lena.main.$('.imp-friends [type=file]')) as ElementHandle<HTMLInputElement>;
@@ -67,4 +67,39 @@ test('a tutor makes a class and fills it; a student finds it by its number, join
   await mei.click('button', 'LEAVE');
   await says(mei, "You've left the class.");
   await mei.see('heading', 'Drawing class');
+});
+
+test('a member who may teach leads the class too, whose lesson holds it together', async () => {
+  const { classroom } = world.service.control;
+  classroom.setTutor('mei');
+  const course = classroom.addCourse('lena', ['mei', 'omar'], { name: 'Physics' });
+  classroom.addLesson(course.id, { name: 'Light', startTime: Date.now() });
+  const lena = await openClasses('lena', 'Lena Brook');
+  await lena.click('link', 'Class 3 members');
+  await lena.see('heading', 'Members (3)');
+  const [, manageTutors] = await lena.main.$$('.class-info .desk-head .ov-button');
+  await manageTutors!.click();
+  await (await lena.main.waitForSelector('.class-tutors ::-p-text(Mei Rivers)'))!.click();
+  await lena.click('button', 'SAVE');
+  await lena.see('heading', 'Tutors (2)');
+
+  const mei = await openClasses('mei', 'Mei Rivers');
+  await mei.click('link', 'Class 3 members');
+  await mei.click('tab', 'Courses');
+  await mei.click('link', 'Physics');
+  await mei.click('button', 'START LESSON');
+  await mei.see('heading', 'Light', await mei.window('/classroomWindow/teacher/Port'));
+
+  const choose = async (entry: string) => {
+    await (await lena.main.waitForSelector('.class-page header button'))!.click();
+    await lena.click('menuitem', entry);
+  };
+  await choose('Class name');
+  await (await lena.see('textbox', 'Enter class name')).type(' official');
+  await lena.click('button', 'OK');
+  await says(lena, 'Cannot include special characters');
+  await lena.click('button', 'CANCEL');
+  await choose('Disband class');
+  await lena.click('button', 'DISBAND');
+  await says(lena, 'Class cannot be disbanded during a lesson.');
 });

@@ -150,7 +150,7 @@ test('nobody gets into a lesson that is not theirs, and without a camera a tutor
   const [lena, mei] = await Promise.all([signedIn('lena', 'Lena Brook', { tone: 500 }), signedIn('mei', 'Mei Rivers', BLUE)]);
   const others = classroom.addLesson(classroom.addCourse('lena', ['omar']).id, { startTime: Date.now() });
   const refused = await open(mei, 'student', others);
-  await reads(refused, 'Unable to obtain lesson information.');
+  await reads(refused, 'Unable to obtain the information.');
   await mei.click('button', 'OK', refused);
   await isClosed(mei);
 

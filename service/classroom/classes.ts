@@ -20,7 +20,7 @@ const REASON = { unknown: '1005 unknown user', member: '1009 member already', un
 
 const INVITATIONS: Record<PageLanguage, (name: string, number: string) => string> = {
   en: (name, number) => `Join my class “${name}” in Orvane: open Desk > Online classroom > Classes and search for the class ID ${number}.`,
-  zh: (name, number) => `邀请你加入我在 Orvane 的班级“${name}”：打开“工作台”>“在线课堂”>“班级”，搜索班级号 ${number} 即可加入。`,
+  zh: (name, number) => `邀请你加入我在 Orvane 的班级“${name}”：打开“书桌”>“在线课堂”>“班级”，搜索班级号 ${number} 即可加入。`,
   ar: (name, number) => `انضم إلى فصلي «${name}» في Orvane: افتح المكتب > الفصل الدراسي > الفصول وابحث عن رقم الفصل ${number}.`,
 };
 
