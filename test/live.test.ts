@@ -68,7 +68,10 @@ test('students see and hear their tutor, through breaks and restarts of service 
   }
   expect(await lena.main.evaluate(() => live.turnMicrophone(1))).toBe(0);
   for (const student of [omar, mei]) await eventually(() => hears(student, RED.tone));
-  expect((await omar.main.evaluate(() => live.seen())).width).toBe(300);
+  for (const width of [396, 300, 264, 300]) {
+    await lena.main.evaluate((...layout) => live.goOnAir(...layout), placeholder, width);
+    await eventually(async () => expect((await omar.main.evaluate(() => live.seen())).width).toBe(width));
+  }
 
   control.breakStreams(3000);
   await lena.main.evaluate(() => live.turnCamera(0));

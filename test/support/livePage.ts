@@ -37,11 +37,11 @@ export const end = () => ask((done) => cast.stopLiveCast(true, done));
 
 const camera = { streamId: LIVE_STREAM.CAMERA, stopStream: false };
 
-/** The camera alone, in the size that students know it by. */
-export function goOnAir(placeholderImageUrl?: string): Promise<number> {
-  const region = { xPos: 0, yPos: 0, width: 300, height: 169, zIndex: 0 };
+/** The camera, as wide as this. */
+export function goOnAir(placeholderImageUrl?: string, width = 300): Promise<number> {
+  const region = { xPos: 0, yPos: 0, width, height: 169, zIndex: 0 };
   const videoOptions = {
-    canvas: { width: 300, height: 169, color: 0 },
+    canvas: { width, height: 169, color: 0 },
     codecProfile: 'high',
     frameRate: 30,
     bitrate: 800,

@@ -19,6 +19,7 @@ export function openBroadcast({ url, sound, log }: BroadcastOptions): Broadcast 
   const sources = new Map<Source, { number: number; end(): void }>();
   const waiting = new Map<number, (isShown: boolean) => void>();
   let layouts = 0;
+  let followed = 0;
   let isStopped = () => {};
   const tell = (order: Order, parts?: ReadableStream) => worker.postMessage(order, parts ? [parts] : []);
 
@@ -34,7 +35,7 @@ export function openBroadcast({ url, sound, log }: BroadcastOptions): Broadcast 
   function follow(source: Source): number {
     const known = sources.get(source);
     if (known) return known.number;
-    const number = sources.size;
+    const number = ++followed;
     let track: MediaStreamTrack | undefined;
     const look = () => {
       if (track === source.track) return;
@@ -47,6 +48,13 @@ export function openBroadcast({ url, sound, log }: BroadcastOptions): Broadcast 
     return number;
   }
 
+  function forget(source: Source): void {
+    const { number, end } = sources.get(source)!;
+    end();
+    sources.delete(source);
+    tell({ kind: 'source', source: number });
+  }
+
   const close = () => {
     for (const { end } of sources.values()) end();
     for (const answer of waiting.values()) answer(false);
@@ -56,6 +64,7 @@ export function openBroadcast({ url, sound, log }: BroadcastOptions): Broadcast 
   return {
     show({ pictures, ...canvas }: BroadcastLayout) {
       const number = ++layouts;
+      for (const source of [...sources.keys()]) if (!pictures.some((each) => each.source === source)) forget(source);
       const numbered = pictures.map(({ source, ...place }) => ({ ...place, source: source && follow(source) }));
       tell({ kind: 'show', number, layout: { ...canvas, pictures: numbered } });
       return new Promise((resolve) => {

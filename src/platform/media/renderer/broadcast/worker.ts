@@ -49,19 +49,21 @@ const tellShown = () => {
   if (isOnAir && sent) report({ kind: 'shown', number: sent });
 };
 
-const pictures = new VideoEncoder({
-  output(chunk, metadata) {
-    const time = chunk.timestamp / 1000;
-    const header = metadata?.decoderConfig?.description;
-    if (header) sender.send(PACKET.PICTURE_HEADER, time, bytesOf(header));
-    sender.send(chunk.type === 'key' ? PACKET.WHOLE_PICTURE : PACKET.PICTURE, time, bytesOf(chunk));
-    if (header) {
-      sent = number;
-      tellShown();
-    }
-  },
-  error: failed,
-});
+const openPictureEncoder = () =>
+  new VideoEncoder({
+    output(chunk, metadata) {
+      const time = chunk.timestamp / 1000;
+      const header = metadata?.decoderConfig?.description;
+      if (header) sender.send(PACKET.PICTURE_HEADER, time, bytesOf(header));
+      sender.send(chunk.type === 'key' ? PACKET.WHOLE_PICTURE : PACKET.PICTURE, time, bytesOf(chunk));
+      if (header) {
+        sent = number;
+        tellShown();
+      }
+    },
+    error: failed,
+  });
+let pictures = openPictureEncoder();
 
 let soundStart: number | undefined;
 const sounds = new AudioEncoder({
@@ -96,6 +98,9 @@ async function listen(parts: ReadableStream<AudioData>): Promise<void> {
 function show(given: ComposedLayout): void {
   const { width, height, frameRate, bitrate } = (layout = given);
   composition.show(given);
+  // One that changes its size goes on describing the old one too, and players take the wrong one.
+  pictures.close();
+  pictures = openPictureEncoder();
   pictures.configure({
     codec: H264,
     width,

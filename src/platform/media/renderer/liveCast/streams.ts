@@ -56,7 +56,7 @@ export class Streams {
     const url = this.#addresses.get(streamId);
     if (!url) return { code: LIVE_STREAM_REFUSED, msg: 'The server takes no such stream of this device' };
     const { ask, openBroadcast, sound, sourceOf, log } = this.options;
-    const running = this.#running.get(streamId);
+    let running = this.#running.get(streamId);
     if (stopStream || !transcodeOptions) {
       const answer = await ask({ streamId, stopStream: true });
       if (answer.code !== DONE.code) return answer;
@@ -67,6 +67,8 @@ export class Streams {
     if (!running) {
       const answer = await ask({ streamId, stopStream: false });
       if (answer.code !== DONE.code) return answer;
+      // Another layout may have come meanwhile.
+      running = this.#running.get(streamId);
     }
     const broadcast = running ?? openBroadcast({ url, sound: sound(), log });
     this.#running.set(streamId, broadcast);
