@@ -1,5 +1,5 @@
 import type { FastifyPluginCallback } from 'fastify';
-import type { LiveNotice, LiveOutcome } from '@/platform/media/common/liveLine';
+import type { LiveLineNotice, LiveOutcome } from '@/platform/media/common/liveLine';
 import { LIVE_CODE } from '@/platform/media/common/lives';
 import { LINE_PATH, SESSION_ENDED } from '@/platform/media/common/roomLine';
 import type { School } from '../classroom/school';
@@ -48,7 +48,7 @@ export function liveServer(context: ServiceContext, school: School, lives: Lives
     });
 
     serveSockets(app, LINE_PATH, LONGEST_REQUEST, (socket) =>
-      serveRoomLine<Guest, LiveNotice>(socket, {
+      serveRoomLine<Guest, LiveLineNotice>(socket, {
         join(request, line) {
           let guest: Guest | undefined;
           const joined = answer(() => {

@@ -1,6 +1,6 @@
 import { LESSON_STATUS } from '@/classroom/common/records';
 import { isNewer } from '@/main/updater/isNewer';
-import type { LiveJoinRequest, LiveNotice } from '@/platform/media/common/liveLine';
+import type { LiveJoinRequest, LiveLineNotice } from '@/platform/media/common/liveLine';
 import { LIVE_CODE, LIVE_ROLE, type LiveParticipant } from '@/platform/media/common/lives';
 import { REPLACED } from '@/platform/media/common/roomLine';
 import { portraitAddress } from '../account/portrait';
@@ -114,7 +114,7 @@ export const profileOf = (context: ServiceContext, { id, nickname }: Account): L
 
 const devicesOf = ({ mic, camera }: Partial<LiveJoinRequest>) => ({ micState: flag(mic), cameraState: flag(camera) });
 
-const kickOff = ({ participant: { participantId }, device: { deviceType } }: Place): LiveNotice => [
+const kickOff = ({ participant: { participantId }, device: { deviceType } }: Place): LiveLineNotice => [
   'onKickOffNotify',
   { kickOffCode: 5, fromUserDevice: { participantId, deviceType } },
 ];

@@ -2,6 +2,7 @@ import type { Database } from 'better-sqlite3-multiple-ciphers';
 import type { BusinessStates, LiveParticipant, OtherDevice } from '@/platform/media/common/lives';
 import { digits } from '../digits';
 import type { Live } from './room';
+import type { Callers } from './stage';
 
 const SCHEMA = `
 CREATE TABLE IF NOT EXISTS live_room (
@@ -16,6 +17,11 @@ CREATE TABLE IF NOT EXISTS live_place (
   participant TEXT NOT NULL,
   device TEXT NOT NULL
 );
+
+CREATE TABLE IF NOT EXISTS live_stage (
+  room_id TEXT PRIMARY KEY,
+  callers TEXT NOT NULL
+) WITHOUT ROWID;
 `;
 
 interface KnownRoom {
@@ -51,6 +57,18 @@ export class LiveRecord {
     this.#database
       .prepare('REPLACE INTO live_room (id, live, states) VALUES (?, ?, ?)')
       .run(id, live ? JSON.stringify(live) : null, JSON.stringify(states));
+  }
+
+  callers(roomId: string): Callers | undefined {
+    const callers = this.#database
+      .prepare<[string], string>('SELECT callers FROM live_stage WHERE room_id = ?')
+      .pluck()
+      .get(roomId);
+    return callers ? (JSON.parse(callers) as Callers) : undefined;
+  }
+
+  saveCallers(roomId: string, callers: Callers): void {
+    this.#database.prepare('REPLACE INTO live_stage (room_id, callers) VALUES (?, ?)').run(roomId, JSON.stringify(callers));
   }
 
   /** In the order of joining. */

@@ -5,6 +5,7 @@ import type { Guest } from './joining';
 import type { Lives } from './lives';
 import { messageHandlers } from './messages';
 import { peopleHandlers } from './people';
+import { stageHandlers } from './stage';
 
 const LONGEST_STATE = 1000;
 
@@ -33,6 +34,7 @@ export function requestHandlers(lives: Lives): Handlers {
   return {
     ...peopleHandlers,
     ...messageHandlers,
+    ...stageHandlers,
     leaveLiveRoom({ room, place }) {
       room.remove(place);
       return DONE;

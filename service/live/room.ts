@@ -1,9 +1,10 @@
-import { ABSENCE_TOLD, LIVE_PLACE_KEPT, type LiveNotice } from '@/platform/media/common/liveLine';
+import { ABSENCE_TOLD, LIVE_PLACE_KEPT, type LiveLineNotice } from '@/platform/media/common/liveLine';
 import { LIVE_ROLE, LIVE_STATE, type BusinessStates, type LiveMessages, type LiveParticipant, type LiveState, type OtherDevice } from '@/platform/media/common/lives';
 import type { Line as RoomLine } from '../roomLine';
 import type { LiveRecord } from './record';
+import { Stage } from './stage';
 
-export type Line = RoomLine<LiveNotice>;
+export type Line = RoomLine<LiveLineNotice>;
 
 export interface Live {
   liveId: string;
@@ -17,7 +18,7 @@ export class Place {
   isAway = false;
   timer?: NodeJS.Timeout;
   /** What has happened since the line was lost. */
-  #missed: LiveNotice[] = [];
+  #missed: LiveLineNotice[] = [];
 
   constructor(
     readonly participant: LiveParticipant,
@@ -32,7 +33,7 @@ export class Place {
     return this.participant.businessRole === LIVE_ROLE.ANCHOR;
   }
 
-  hear(notice: LiveNotice): void {
+  hear(notice: LiveLineNotice): void {
     if (this.line) this.line.notify(notice);
     else this.#missed.push(notice);
   }
@@ -55,6 +56,7 @@ export class Room {
   /** None before the tutor has begun. */
   live?: Live;
   states: BusinessStates;
+  readonly stage: Stage;
 
   /** `left` is told whenever somebody has gone for good. */
   constructor(
@@ -66,6 +68,7 @@ export class Room {
     const known = record.room(id);
     this.live = known?.live;
     this.states = known?.states ?? {};
+    this.stage = new Stage(this, record);
     // They come back by themselves after a restart of the service.
     for (const { participant, device } of record.places(id)) this.#lose(this.#put(new Place(participant, device)));
   }
@@ -90,12 +93,12 @@ export class Room {
     return this.places.find(({ participant }) => participant.participantId === userId);
   }
 
-  tell(notice: LiveNotice, but?: Place): void {
+  tell(notice: LiveLineNotice, but?: Place): void {
     for (const place of this.#places.values()) if (place !== but) place.hear(notice);
   }
 
   /** Tells everybody else what somebody has sent, once. */
-  pass(message: Extract<LiveNotice, [keyof LiveMessages, unknown]>, from: Place): void {
+  pass(message: Extract<LiveLineNotice, [keyof LiveMessages, unknown]>, from: Place): void {
     const [, { msgId }] = message;
     if (this.#messages.has(msgId)) return;
     this.#messages.add(msgId);
@@ -107,6 +110,7 @@ export class Room {
     place.line = line;
     if (place.isTutor) this.#set({ live: this.live ?? { liveId: this.#record.newLiveId(), state: LIVE_STATE.ON_AIR } });
     this.#tellArrival(place);
+    if (place.isTutor) this.stage.greet(place);
     return place;
   }
 
@@ -165,11 +169,13 @@ export class Room {
   end(endMessage?: string, by?: Place): void {
     if (!this.live || this.isOver) return;
     this.#set({ live: { ...this.live, state: LIVE_STATE.ENDED } });
+    this.stage.clear();
     this.tell(['onEndLiveNotify', { endMessage }], by);
   }
 
   /** The service ends; the places stay in its record. */
   stop(): void {
+    this.stage.stop();
     for (const place of this.#places.values()) {
       clearTimeout(place.timer);
       place.line = undefined;
@@ -204,6 +210,7 @@ export class Room {
   }
 
   #tellDeparture(place: Place, isPushedOut = false): void {
+    this.stage.lose(place);
     const { participant } = place;
     const { businessRole, mediaUid, participantId } = participant;
     if (place.isTutor || isPushedOut) {

@@ -3,6 +3,7 @@ import { LiveCastObject } from '@/platform/media/renderer/liveCast/liveCast';
 import type { JoinOptions, LiveCastEvents, LiveCastInitInfo, LiveCastResult } from '@/platform/media/renderer/liveCast/types';
 import { testClient, type SignedIn } from '../../service/testing';
 import { TestCapture } from './testCapture';
+import { TestMesh } from './testMesh';
 import { TestPage } from './testPage';
 
 const EVENTS: (keyof (LiveNotices & LiveMessages) | 'onWebsocketReconnecting' | 'onWebsocketReconnected' | 'onWebsocketReconnectFailed')[] = [
@@ -20,6 +21,15 @@ const EVENTS: (keyof (LiveNotices & LiveMessages) | 'onWebsocketReconnecting' | 
   'onAppDataNotify',
   'onImTextMessage',
   'onImCustomMessage',
+  'onReportLinkMicStatusNotify',
+  'onApplyLinkMicNotify',
+  'onCancelApplyLinkMicNotify',
+  'onApplyLinkMicResultNotify',
+  'onInviteLinkMicNotify',
+  'onInviteLinkMicResultNotify',
+  'onAbortLinkMicNotify',
+  'onControlLiveMicNotify',
+  'onControlParticipantMicNotify',
   'onWebsocketReconnecting',
   'onWebsocketReconnected',
   'onWebsocketReconnectFailed',
@@ -32,6 +42,7 @@ export class LivePerson {
   readonly userId: string;
   /** The names of what was told, with the results. */
   readonly events: [name: string, result?: unknown][] = [];
+  readonly mesh = new TestMesh();
   readonly camera = Object.assign(new TestCapture(), {
     profile: { width: 640, height: 360, frameRate: 15, bitrate: 400 },
     setProfile: () => undefined,
@@ -55,6 +66,7 @@ export class LivePerson {
         onChange: () => () => undefined,
         close: () => undefined,
       }),
+      openMesh: ({ send }) => this.mesh.open(send),
       openMixer: () => ({ track: {} as MediaStreamTrack, add: () => () => undefined, levelOf: () => 0, close: () => undefined }),
       openViews: () => ({ show: () => undefined, setMode: () => undefined, remove: () => undefined, close: () => undefined }),
       openBroadcast: () => ({ show: async () => true, stop: async () => undefined, close: () => undefined }),

@@ -1,4 +1,3 @@
-import type { Mesh, Source } from '@/platform/media/renderer/types';
 import { createConference } from '@/platform/media/renderer/conference/conference';
 import type { HttpPoster } from '@/platform/media/renderer/conference/requests';
 import type {
@@ -10,6 +9,7 @@ import type {
 import type { ConferenceInfo } from '@/platform/media/common/meetings';
 import { testClient, type SignedIn } from '../../service/testing';
 import { TestCapture } from './testCapture';
+import { TestMesh } from './testMesh';
 import { TestPage } from './testPage';
 
 const http: HttpPoster = {
@@ -47,9 +47,9 @@ export class MeetingPerson {
     setEffects: async () => true,
   });
   readonly microphone = new TestCapture();
+  readonly #mesh = new TestMesh();
   /** From whom a greeting has come. */
-  readonly greeted: string[] = [];
-  readonly peers = new Set<string>();
+  readonly greeted = this.#mesh.greeted;
 
   constructor(address: string, { userId, accessToken }: SignedIn, { deviceId = 'pc', version = '1.0.9.300' } = {}) {
     this.userId = userId;
@@ -68,7 +68,7 @@ export class MeetingPerson {
         close: () => undefined,
       }),
       openMicrophone: () => this.microphone,
-      openMesh: ({ send }) => this.#openMesh(send),
+      openMesh: ({ send }) => this.#mesh.open(send),
       openMeter: () => ({ read: () => 0, close: () => undefined }),
       report: () => undefined,
       log: { info: () => undefined, error: console.error },
@@ -187,25 +187,5 @@ export class MeetingPerson {
 
   get names(): string[] {
     return this.events.map(([name]) => name);
-  }
-
-  #openMesh(send: (uid: string, signal: string) => void): Mesh {
-    const { peers, greeted } = this;
-    peers.clear();
-    const picture: Source = { track: undefined, onChange: () => () => undefined };
-    return {
-      add({ uid }) {
-        peers.add(uid);
-        send(uid, 'hello');
-      },
-      remove: (uid) => void peers.delete(uid),
-      receive: (uid) => void (peers.has(uid) && greeted.push(uid)),
-      resume: () => undefined,
-      picture: (uid) => (peers.has(uid) ? picture : undefined),
-      want: () => undefined,
-      measure: async () => new Map(),
-      on: () => () => undefined,
-      close: () => peers.clear(),
-    };
   }
 }

@@ -20,9 +20,6 @@ export interface OrderCommand {
     | 'mutemessage'
     | 'unmutemessage'
     | 'raisehand'
-    | 'acceptraisehand'
-    | 'askquestion'
-    | 'hangup'
     | 'streamcontrol';
   /** "add"; anything else takes it back. */
   status?: unknown;

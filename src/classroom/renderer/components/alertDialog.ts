@@ -10,6 +10,8 @@ export interface AlertOptions {
   alertConfirm?: string;
   alertCancel?: string;
   needCancel?: boolean;
+  /** A box to tick; `take` is told when it was, and the question confirmed. */
+  tick?: { label: string; take(): unknown };
   /** A warning sign before the title. */
   alertIcon?: boolean;
   /** What closes it besides its own controls; the Escape key unless said. */

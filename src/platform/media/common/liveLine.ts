@@ -10,18 +10,21 @@ import type {
   OtherDevice,
 } from './lives';
 import type { Flag } from './meetings';
+import type { StageLineNotice, StageRequests } from './stage';
 
 /** Named like the event, with what its `result` holds. */
 export type LiveNotice = {
   [Name in keyof (LiveNotices & LiveMessages)]: [name: Name, result: (LiveNotices & LiveMessages)[Name]];
 }[keyof (LiveNotices & LiveMessages)];
+/** What the server says on the line: beside those, what the module keeps for itself. */
+export type LiveLineNotice = LiveNotice | StageLineNotice;
 
 /** `notices` holds what the request has caused for the caller too, in place of notices of their own. */
 export interface LiveOutcome<Result = never> {
   code: number;
   msg?: string;
   result?: Result;
-  notices?: LiveNotice[];
+  notices?: LiveLineNotice[];
 }
 
 export interface LiveJoinRequest extends OtherDevice {
@@ -49,7 +52,7 @@ interface SentMessage {
 type Nothing = Record<string, never>;
 
 /** What is asked on the line, for the most part under the calls' own names. `join` comes first. */
-export interface LiveRequests {
+export interface LiveRequests extends StageRequests {
   join: [request: LiveJoinRequest, answer: LiveOutcome<LiveJoinResult & { mediaUid: number }>];
   /** The place is given up. */
   leaveLiveRoom: [request: Nothing, answer: LiveOutcome];

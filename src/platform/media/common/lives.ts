@@ -1,6 +1,7 @@
 /** What the media client module and the live server say to each other about live lessons, and hand to the pages. */
 
 import type { Flag } from './meetings';
+import type { StageNotices } from './stage';
 
 /** What somebody is in a live room: the tutor, somebody on the stage, somebody who watches. */
 export const LIVE_ROLE = { ANCHOR: 2, RTC_AUDIENCE: 4, CDN_AUDIENCE: 5 } as const;
@@ -65,7 +66,7 @@ export interface LiveUserPage {
 }
 
 /** What happens in a live room, by the names under which pages hear of it. */
-export interface LiveNotices {
+export interface LiveNotices extends StageNotices {
   onJoinLiveRoomNotify: LiveParticipant;
   /** Left, or the connection is lost. */
   onExitLiveRoomNotify: { participant: LiveParticipant };
@@ -114,6 +115,8 @@ export const LIVE_CODE = {
   /** This is for the tutor alone. */
   FORBIDDEN: 403,
   CLIENT_TOO_OLD: 5000,
+  /** `msg` is a JSON `StageLimit`. */
+  STAGE_FULL: 3002,
 } as const;
 
 /** The device from which somebody is in already. */

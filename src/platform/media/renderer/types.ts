@@ -197,6 +197,8 @@ export interface Mesh {
   resume(): void;
   /** A peer's camera or screen, for `Views`; there from `add` to `remove`. */
   picture(uid: string): Source | undefined;
+  /** What is heard of a peer, for a `Mixer`. */
+  sound(uid: string): Source | undefined;
   /** Pictures come in low quality until another one is asked for; the high one is as the sender's `VideoProfile` says. */
   want(uid: string, quality: Quality): void;
   /** What each connection has carried until now, by peer: two of them give `figuresOf`. */

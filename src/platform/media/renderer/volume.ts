@@ -11,8 +11,21 @@ export function volumeOf(level: number): number {
   return Math.round(LOUDEST * Math.min(1, Math.max(0, (decibels - SILENT) / (LOUD - SILENT))));
 }
 
-/** Reports the volume of the own microphone until the returned function is called. */
-export function reportVolume(mixer: Mixer, microphone: Source, interval: number, report: (volume: number) => void): () => void {
-  const timer = setInterval(() => report(volumeOf(mixer.levelOf(microphone))), interval);
+export interface Speaker {
+  /** A `mediaUid`, 0 for oneself. */
+  uid: number;
+  /** 0 to 255. */
+  volume: number;
+}
+
+/** Reports how loud each sound of the mixer is, until the returned function is called. */
+export function reportVolume(
+  mixer: Mixer,
+  sounds: () => [uid: number, sound: Source][],
+  interval: number,
+  report: (speakers: Speaker[]) => void,
+): () => void {
+  const look = () => report(sounds().map(([uid, sound]) => ({ uid, volume: volumeOf(mixer.levelOf(sound)) })));
+  const timer = setInterval(look, interval);
   return () => clearInterval(timer);
 }

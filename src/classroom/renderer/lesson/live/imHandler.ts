@@ -8,6 +8,7 @@ import { fieldsOf } from './fieldsOf';
 import type { LivecastRTCUtils } from './livecastRTCUtils';
 import { createMembers } from './members';
 import { createMessages } from './messages';
+import { followStage } from './stage';
 
 declare module '../../server/eventBus' {
   interface ClassroomEvents {
@@ -28,6 +29,7 @@ export function createImHandler(live: LivecastRTCUtils) {
   const store = useClassroomStore();
   const members = createMembers(live);
   const { takeText, takeCustom, takeData, ...messages } = createMessages(live);
+  followStage();
   let isTeacher = false;
   let isDisconnected = false;
 
@@ -60,9 +62,10 @@ export function createImHandler(live: LivecastRTCUtils) {
   }
 
   function takeStates({ businessStates }: { businessStates: BusinessStates }): void {
-    const { logindevice, room_start_time: startTime, mutemessage, enableim } = businessStates;
+    const { logindevice, room_start_time: startTime, mutemessage, enableim, muteAllStatus } = businessStates;
     const isOn = (state: string) => Object(fieldsOf(state).attr).status === 1;
     if (logindevice) store.teacherLoginDevice = logindevice;
+    if (muteAllStatus !== undefined) store.stuAudiomuteallStatus = Number(muteAllStatus) === 0;
     if (startTime) store.roomLiveStatus = { ...store.roomLiveStatus, startTime };
     if (mutemessage) store.updateOrderContainer({ cmdType: isOn(mutemessage) ? 'unmutemessage' : 'mutemessage' });
     if (enableim) store.imStatus = isOn(enableim);

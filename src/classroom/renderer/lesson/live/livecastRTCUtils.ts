@@ -19,17 +19,11 @@ import { MediaLogConfig, RtcProvider } from '../../../common/classroomEnums';
 import { classroomEventBus } from '../../server/eventBus';
 import { LiveCastActions } from './liveCastActions';
 import { messageCalls } from './messageCalls';
+import { STAGE_NOTICES, stageCalls } from './stageCalls';
 
 declare module '../../server/eventBus' {
-  interface ClassroomEvents {
-    onJoinLiveNotify: LiveCastEvents['onJoinLiveNotify'];
-    onExitLiveNotify: LiveCastEvents['onExitLiveNotify'];
-    onEndLiveNotify: LiveCastEvents['onEndLiveNotify'];
-    onKickOffNotify: LiveCastEvents['onKickOffNotify'];
-    onStartCdnLiveNotify: LiveCastEvents['onStartCdnLiveNotify'];
-    onStopCdnLiveNotify: LiveCastEvents['onStopCdnLiveNotify'];
-    onReportParticipantStatusNotify: LiveCastEvents['onReportParticipantStatusNotify'];
-  }
+  // eslint-disable-next-line @typescript-eslint/no-empty-object-type -- Adds what is relayed, whatever it is.
+  interface ClassroomEvents extends Pick<LiveCastEvents, keyof typeof RELAYED> {}
 }
 
 const log = scopedLogger('livecastRTCUtils', 'classroom');
@@ -67,6 +61,7 @@ const RELAYED = {
   onStartCdnLiveNotify: 'ON_START_CDN_LIVE_NOTIFY',
   onStopCdnLiveNotify: 'ON_STOP_CDN_LIVE_NOTIFY',
   onReportParticipantStatusNotify: 'ON_REPORT_PARTICIPANT_STATUS_NOTIFY',
+  ...STAGE_NOTICES,
 } as const;
 
 /** How calls and notices of the current live are made and logged, for the files that hold them. */
@@ -160,6 +155,7 @@ export function createLivecastRTCUtils({ open, setLogConfig }: Module) {
   const way: LiveWay = { current, ask, heard };
   return {
     ...messageCalls(way),
+    ...stageCalls(way),
 
     getMediaLogger(): void {
       const { FILE_NAME, MAX_SINGLE_FILE_SIZE, BACKUPS_NUMBERS, LOG_LEVEL } = MediaLogConfig;
@@ -229,6 +225,7 @@ export function createLivecastRTCUtils({ open, setLogConfig }: Module) {
       ask('stopCdnLiveCastNotify', 'STOP_CDN_LIVE_CAST', (cast, done) => cast.stopCdnLiveCast(request, done)),
 
     getVideoDevices: () => current().getVideoDevices(),
+    getAudioRecordingDevices: () => current().getAudioRecordingDevices(),
     enableLocalAudioStream: (enable: Flag) =>
       ask('enableLocalAudioStream', 'ENABLE_LOCAL_AUDIO_STREAM', (cast, done) => cast.enableLocalAudioStream(enable, done)),
     enableLocalVideoStream: (enable: Flag) =>

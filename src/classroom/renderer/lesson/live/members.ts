@@ -4,6 +4,8 @@ import { LIVE_ROLE, type LiveParticipant } from '@/platform/media/renderer/liveC
 import { useClassroomStore } from '../../server/store';
 import type { LivecastRTCUtils } from './livecastRTCUtils';
 
+const isUp = ({ businessRole }: LiveParticipant) => businessRole === LIVE_ROLE.RTC_AUDIENCE;
+
 const log = scopedLogger('studentList', 'classroom');
 
 /** Keeps the list of students: who is there when this window comes in, who comes later, who goes. */
@@ -24,7 +26,7 @@ export function createMembers(live: LivecastRTCUtils) {
         continue;
       }
       const at = places.get(participant.participantId);
-      if (at === undefined) members.push({ ...participant, askStatus: 'disconnect' });
+      if (at === undefined) members.push({ ...participant, askStatus: isUp(participant) ? 'connected' : 'disconnect' });
       else members[at] = { ...participant, askStatus: members[at]!.askStatus };
     }
     store.updateMsgStudentList(members);

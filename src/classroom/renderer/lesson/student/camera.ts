@@ -1,26 +1,35 @@
 import { onScopeDispose, reactive, watch } from 'vue';
-import { LIVE_ROLE, LIVE_STREAM, type LiveParticipant } from '@/platform/media/renderer/liveCast';
-import type { LivePlayer } from '@/platform/media/renderer/types';
+import { scopedLogger } from '@/framework/renderer';
+import { LIVE_ROLE, LIVE_STREAM } from '@/platform/media/renderer/liveCast';
+import { openLivePlayer } from '@/platform/media/renderer/livePlayer';
 import { JoinResultCode } from '../../../common/classroomEnums';
 import { onClassroomEvent } from '../../server/eventBus';
 import { classroomReporter } from '../../server/reports';
 import { useClassroomStore } from '../../server/store';
 import type { LivecastRTCUtils } from '../live/livecastRTCUtils';
+import { showStage } from '../live/stage';
 import { closeClassroomWindow, offerRemedy, upgradeNeeded } from '../window/closing';
+import { reportPlaying } from './playReports';
 import { createStreamPlayer } from './streamPlayer';
 
 const { CAMERA } = LIVE_STREAM;
+/** The tutor alone is as wide as this. */
+const ALONE = 300;
 /** Those on the stage, the tutor among them. */
 const MOST_PEOPLE = 100;
 
-/** The tutor's camera and microphone, as a student sees and hears them. It ends with the component that calls this. */
-export function createStuCamera(live: LivecastRTCUtils, player: LivePlayer) {
+/** The tutor's camera and microphone, as a student sees and hears them. It ends with the page that calls this. */
+export function createStuCamera(live: LivecastRTCUtils) {
   const store = useClassroomStore();
+  const video = Object.assign(document.createElement('video'), { autoplay: true, playsInline: true });
+  const player = openLivePlayer(video, scopedLogger('stuCameraContainer', 'classroom'));
+  onScopeDispose(() => player.close());
+  reportPlaying(video, CAMERA);
   const state = reactive({
     /** The tutor sends a stream. */
     stuIsPlaying: false,
-    teacherMicStatus: 0,
-    teacherCameraStatus: 0,
+    /** The stream shows the tutor and the students on the stage beside each other. */
+    isRow: false,
   });
   let streamUrl: string | undefined;
   let isUpgradeOffered = false;
@@ -49,18 +58,16 @@ export function createStuCamera(live: LivecastRTCUtils, player: LivePlayer) {
       classroomReporter.reportPlayError(store.roomId ?? '', CAMERA, 'retry pull Stream after playing 3 times fail.'),
   });
 
+  video.addEventListener('loadeddata', stream.loaded);
+
   function receivePlay(): void {
     state.stuIsPlaying = true;
     stream.play();
   }
 
   function stopCamerePlayer(): void {
-    state.stuIsPlaying = false;
+    Object.assign(state, { stuIsPlaying: false, isRow: false });
     stream.stop();
-  }
-
-  function takeDevices({ micState, cameraState }: Pick<LiveParticipant, 'micState' | 'cameraState'>): void {
-    Object.assign(state, { teacherMicStatus: micState, teacherCameraStatus: cameraState });
   }
 
   async function lookForTutor(): Promise<void> {
@@ -70,24 +77,23 @@ export function createStuCamera(live: LivecastRTCUtils, player: LivePlayer) {
     if (result && !tutor) store.teacherIsInLive = false;
     if (!tutor) return;
     store.creatorId = tutor.participantId;
-    takeDevices(tutor);
+    store.teacherInfo = tutor;
+    showStage(result!.participants);
     if (await queryUrl()) receivePlay();
   }
 
+  // Whoever is on the stage sees and hears all others there without the stream.
   watch(
-    () => store.teacherIsInLive && !store.endLiveStatus,
-    (isThere) => {
-      if (isThere) return lookForTutor();
-      stopCamerePlayer();
-      takeDevices({ micState: 0, cameraState: 0 });
-    },
+    () => store.teacherIsInLive && !store.endLiveStatus && !store.linkMicStatus,
+    (isWatching) => (isWatching ? lookForTutor() : stopCamerePlayer()),
     { immediate: true },
   );
   onClassroomEvent('onReportParticipantStatusNotify', ({ result }) => {
-    if (result?.participant.participantId === store.creatorId) takeDevices(result.participant);
+    if (result?.participant.participantId === store.creatorId) store.teacherInfo = result.participant;
   });
+  onScopeDispose(player.on('size', (width) => (state.isRow = width !== ALONE)));
   onClassroomEvent('onStartCdnLiveNotify', ({ result }) => {
-    if (result?.streamIds.includes(CAMERA)) receivePlay();
+    if (result?.streamIds.includes(CAMERA) && !store.linkMicStatus) receivePlay();
   });
   onClassroomEvent('onStopCdnLiveNotify', ({ result }) => {
     if (result?.streamIds.includes(CAMERA)) stopCamerePlayer();
@@ -98,5 +104,7 @@ export function createStuCamera(live: LivecastRTCUtils, player: LivePlayer) {
   addEventListener('online', online);
   onScopeDispose(() => removeEventListener('online', online));
 
-  return { state, stream, receivePlay };
+  return { video, state, stream, receivePlay };
 }
+
+export type StuCamera = ReturnType<typeof createStuCamera>;

@@ -67,7 +67,9 @@ export function createLeaving(live: LivecastRTCUtils) {
           log.info('The student stays.');
           return;
         }
-        classroomReporter.reportOutLive(store.roomId ?? '', (Date.now() - enteredAt) / 1000, store.totals);
+        const roomId = store.roomId ?? '';
+        classroomReporter.reportOutLive(roomId, (Date.now() - enteredAt) / 1000, store.totals);
+        classroomReporter.reportManyPeopleWheat(store.manyLineOperModel, roomId);
         await leaveRoom();
       }
       tearDown();

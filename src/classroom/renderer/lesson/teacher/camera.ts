@@ -1,14 +1,14 @@
-import { ACCOUNT } from '@/framework/common/account';
-import { injector, scopedLogger } from '@/framework/renderer';
+import { watch } from 'vue';
+import { scopedLogger } from '@/framework/renderer';
 import { i18n } from '@/langs';
 import { LIVE_STATE, LIVE_STREAM } from '@/platform/media/renderer/liveCast';
 import { runtime } from '@/platform/runtime/renderer';
 import { toast } from '@/ui/toast';
 import { DESK_EVENTS } from '../../../common/messages';
 import { LESSON_STATUS } from '../../../common/records';
-import { onClassroomEvent } from '../../server/eventBus';
 import { classroomReporter } from '../../server/reports';
 import { useClassroomStore } from '../../server/store';
+import { createDevices, type Device } from '../live/devices';
 import type { LivecastRTCUtils } from '../live/livecastRTCUtils';
 import { cameraLayout } from './cameraLayout';
 
@@ -20,8 +20,6 @@ const RETRY_PAUSE = 2000;
 
 const STREAM = { streamIds: [LIVE_STREAM.CAMERA] };
 
-type Device = 'audio' | 'video';
-
 /** The tutor's microphone and camera, and the stream that takes them to the students. */
 export function createTeacherCamera(live: LivecastRTCUtils) {
   const store = useClassroomStore();
@@ -31,37 +29,7 @@ export function createTeacherCamera(live: LivecastRTCUtils) {
   let turn = 0;
   /** A second stream would fight with the first for the students. */
   let isStarting = false;
-  /** Devices that are being switched. */
-  let switching = 0;
-
-  const isOn = (device: Device) => !(device === 'audio' ? store.mute : store.videoMute);
-
-  function show(device: Device, on: boolean): void {
-    if (device === 'audio') store.mute = !on;
-    else store.videoMute = !on;
-  }
-
-  function tellFailure(device: Device): void {
-    const hasCamera = live.getVideoDevices().length > 0;
-    if (device === 'audio') toast(i18n.t('KVT_Teacher_MicrophoneFailed'), 'error');
-    else toast(hasCamera ? i18n.t('OV_BeautyFailedStartCamera') : i18n.t('KVT_Teacher_NoCameraIsDetected'), 'error');
-  }
-
-  /** The button shows it at once, and the truth after a failure, of which the tutor is told. */
-  async function turnDevice(device: Device, on: boolean): Promise<boolean> {
-    show(device, on);
-    switching++;
-    try {
-      const flag = on ? 1 : 0;
-      const { code } = await (device === 'audio' ? live.enableLocalAudioStream(flag) : live.enableLocalVideoStream(flag));
-      if (code === 0) return true;
-      show(device, false);
-      if (on) tellFailure(device);
-      return false;
-    } finally {
-      switching--;
-    }
-  }
+  const { isOn, turnDevice } = createDevices(live);
 
   async function tellStudents(): Promise<void> {
     const { code } = await live.startCdnLiveCastNotify(STREAM);
@@ -70,7 +38,8 @@ export function createTeacherCamera(live: LivecastRTCUtils) {
   }
 
   async function push(): Promise<boolean> {
-    const answer = await live.updateCdnLive({ cdnLiveConverter: cameraLayout(store.teacherMediaUid) });
+    const students = [...store.livePortOn.values()].map(({ streamId }) => streamId);
+    const answer = await live.updateCdnLive({ cdnLiveConverter: cameraLayout(store.teacherMediaUid, students) });
     if (answer.code === 0) return true;
     log.error('Failed to push camera live stream.');
     classroomReporter.reportLiveError('liveStreamingFailed', answer);
@@ -104,13 +73,13 @@ export function createTeacherCamera(live: LivecastRTCUtils) {
     await Promise.all([turnDevice('audio', false), turnDevice('video', false)]);
   }
 
-  // A device may be pulled out.
-  onClassroomEvent('onReportParticipantStatusNotify', ({ result }) => {
-    const { participantId, micState, cameraState } = result?.participant ?? {};
-    if (switching || participantId !== injector.get(ACCOUNT)!.getAccountInfo().userInfo.userId) return;
-    show('audio', micState === 1);
-    show('video', cameraState === 1);
-  });
+  // Whoever comes is to be seen, also beside a tutor who isn't.
+  watch(
+    () => [...store.livePortOn.keys()],
+    (now, before) => {
+      if (store.teacherShowCamera || now.length > before.length) void startPublishStream();
+    },
+  );
 
   /** Nothing of the tutor is sent any more. */
   function destroy(): void {

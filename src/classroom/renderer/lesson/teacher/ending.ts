@@ -11,6 +11,8 @@ import type { LivecastRTCUtils } from '../live/livecastRTCUtils';
 import { onPushedOut } from '../live/pushedOut';
 import { closeClassroomWindow, NoEntry, showErrorDialog } from '../window/closing';
 import type { TeacherCamera } from './camera';
+import type { TeacherLinkMic } from './linkMic';
+import { createStageTimes } from './stageTimes';
 
 const log = scopedLogger('Port', 'classroom');
 
@@ -23,16 +25,18 @@ const SERVICE_REASONS: Record<string, string> = {
 interface Surroundings {
   live: LivecastRTCUtils;
   camera: TeacherCamera;
+  linkMic: TeacherLinkMic;
   seriesId?: string;
 }
 
 /** The tutor's breaks and the ways out of the lesson. */
-export function createEnding({ live, camera, seriesId }: Surroundings) {
+export function createEnding({ live, camera, linkMic, seriesId }: Surroundings) {
   const store = useClassroomStore();
   /** The tutor is asked whether to end the lesson; */
   const exitPopupShow = ref(false);
   /** and has said so. */
   const endLiveDisabled = ref(false);
+  const stageTimes = createStageTimes();
   const isLive = () => store.teacherComponentsStatus.isTeacherLive === 1;
   let enteredAt = 0;
   watch(isLive, () => (enteredAt = Date.now()), { flush: 'sync' });
@@ -41,7 +45,12 @@ export function createEnding({ live, camera, seriesId }: Surroundings) {
   function tearDown(): void {
     exitPopupShow.value = false;
     camera.destroy();
-    if (isLive()) classroomReporter.reportOutLive(store.roomId ?? '', (Date.now() - enteredAt) / 1000, store.totals);
+    if (isLive()) {
+      const roomId = store.roomId ?? '';
+      classroomReporter.reportOutLive(roomId, (Date.now() - enteredAt) / 1000, store.totals);
+      classroomReporter.reportManyPeopleWheat(store.manyLineOperModel, roomId);
+      stageTimes.report();
+    }
     void live.release();
     store.resetBaseData();
   }
@@ -85,7 +94,7 @@ export function createEnding({ live, camera, seriesId }: Surroundings) {
     /** The lesson stays open; the tutor's next click on a device goes on with it. */
     async handleRest(): Promise<void> {
       const { code } = await live.pauseLiveCast();
-      if (code === 0) await camera.rest();
+      if (code === 0) await Promise.all([linkMic.hangUpAll(), camera.rest()]);
     },
 
     exitClass(): void {
@@ -97,6 +106,7 @@ export function createEnding({ live, camera, seriesId }: Surroundings) {
       if (endLiveDisabled.value) return;
       endLiveDisabled.value = true;
       try {
+        await linkMic.hangUpAll();
         await camera.closeAudioAndVideo();
         const { code } = await live.stopLiveCast(true);
         classroomReporter.reportDevEvent('Port', 'endLive', 'live/end', `teacher stopLiveCast success code:${code}`);

@@ -92,9 +92,8 @@ export const lessonReports = {
       if (totalCount) report('22020211', 'ManyPeopleLive', { roomId, scenario, totalCount });
     }
   },
-  reportManyPeopleTime(periods: ClassroomState['onlineNumList'], roomId: string): void {
-    for (const { key, totalTime } of periods) {
-      if (totalTime) report('22020212', 'ManyPeopleLiveDuration', { roomId, liveStudentNum: key, time: totalTime });
-    }
+  /** For how many milliseconds that many students were on the stage. */
+  reportManyPeopleTime(times: ReadonlyMap<number, number>, roomId: string): void {
+    for (const [liveStudentNum, time] of times) report('22020212', 'ManyPeopleLiveDuration', { roomId, liveStudentNum, time });
   },
 };

@@ -1,5 +1,5 @@
 import type { OrderCommand } from '../../../common/live';
-import { componentsStatus, type ClassroomState, type StageTile } from './state';
+import { componentsStatus, type ClassroomState } from './state';
 
 type Status = ClassroomState['teacherComponentsStatus'];
 
@@ -16,15 +16,6 @@ export const orderActions = {
         this.raisehandContainer = isNew ? [...this.raisehandContainer, order] : [];
         if (isNew) this.manyLineOperModel.raiseHand++;
         break;
-      case 'acceptraisehand':
-        this.acceptraisehandContainer = isNew ? order : {};
-        break;
-      case 'askquestion':
-        this.askquestionContainer = isNew ? order : {};
-        break;
-      case 'hangup':
-        this.hangUpContainer = isNew ? order : {};
-        break;
       case 'streamcontrol':
         this.streamControlContainer = order;
         break;
@@ -39,10 +30,6 @@ export const orderActions = {
     for (const order of this.raisehandContainer) if (order.userId === uid) order.userName = userName;
   },
 
-  updateHangUpUser(this: ClassroomState, { userId, userName }: { userId: string; userName: string }): void {
-    this.hangUpUser.set(userId, userName);
-  },
-
   updateTeacherComponentsStatus<Key extends keyof Status>(
     this: ClassroomState,
     { key, value }: { key: Key; value: Status[Key] },
@@ -54,17 +41,6 @@ export const orderActions = {
   resetBaseData(this: ClassroomState): void {
     const noLesson = { roomId: '', liveId: '', courseId: '', liveCastState: null };
     Object.assign(this, noLesson, { teacherComponentsStatus: componentsStatus() });
-  },
-
-  /** Type 1 sets a tile, 2 takes it away, 3 takes all. */
-  updateLivePortOn(this: ClassroomState, { type, key = '', value }: { type: number; key?: string; value?: StageTile }): void {
-    if (type === 1 && value) this.livePortOn.set(key, value);
-    if (type === 2) this.livePortOn.delete(key);
-    if (type === 3) this.livePortOn.clear();
-  },
-
-  clearLivePortOn(this: ClassroomState): void {
-    this.livePortOn.clear();
   },
 
   /** Without `type` 1 all earlier notices go. */

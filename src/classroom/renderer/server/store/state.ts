@@ -20,7 +20,7 @@ const userState = () => ({
   csrfToken: '',
   /** The person's part in the open lesson, "creator" or "student". */
   roles: '',
-  /** The tutor in the live room. */
+  /** The tutor in the live room, as last seen there. */
   teacherInfo: null as LiveParticipant | null,
 });
 
@@ -69,13 +69,13 @@ export const componentsStatus = () => ({
   isTryLive: false,
 });
 
+/** A student on the stage. */
 export interface StageTile {
-  streamId?: number;
-  equipmentStatus?: unknown;
-  streamStatus?: unknown;
-  studentNickName?: string;
-  micState?: number;
-  cameraState?: number;
+  /** The `mediaUid`. */
+  streamId: number;
+  studentNickName: string;
+  micState: number;
+  cameraState: number;
 }
 
 /** One lesson in its window. */
@@ -125,14 +125,13 @@ const liveState = () => ({
   /** What was asked for last, by kind. */
   muteContainer: {} as Partial<OrderCommand>,
   raisehandContainer: [] as OrderCommand[],
-  acceptraisehandContainer: {} as Partial<OrderCommand>,
-  askquestionContainer: {} as Partial<OrderCommand>,
-  hangUpContainer: {} as Partial<OrderCommand>,
   streamControlContainer: {} as Partial<OrderCommand>,
 
-  /** The tutor's devices and streams. */
+  /** This person's devices. */
   mute: true,
   videoMute: true,
+
+  /** The tutor's streams. */
   teacherShowCamera: false,
   teacherActive: false,
   teacherIsInLive: false,
@@ -154,15 +153,10 @@ const liveState = () => ({
   /** The last message of a tool for the students. */
   metaFromTeacher: {} as Record<string, unknown>,
 
-  /** The stage: students by id, as the tutor's window shows them. */
+  /** The students on the stage by their ids, in the order of coming. */
   livePortOn: new Map<string, StageTile>(),
-  livePortOnSize: 0,
-  livePortOnData: [] as Record<string, unknown>[],
-  hangUpUser: new Map<string, string>(),
   maxAllowConnections: 8,
   missDeviceType: [] as { type?: number; userid?: string; devicetype?: number }[],
-  /** Milliseconds by number of students on the stage. */
-  onlineNumList: [] as { key: number; startTime: number; totalTime: number }[],
   manyLineOperModel: {
     askStudent: 0,
     raiseHand: 0,
@@ -173,15 +167,12 @@ const liveState = () => ({
     allHangup: 0,
   },
 
-  /** This student on the stage. */
-  isLive: false,
+  /** This student is on the stage. */
   linkMicStatus: false,
-  groupMute: false,
-  stuMuted: false,
-  isTeaAudiomute: false,
+  /** The tutor takes this student without a camera or microphone too. */
   forceagreeStatus: false,
+  /** No student is to be heard. */
   stuAudiomuteallStatus: false,
-  stuVideomuteallStatus: false,
 });
 
 export const initialState = () => ({

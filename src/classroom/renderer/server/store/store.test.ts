@@ -23,18 +23,13 @@ afterEach(() => {
   report.mockClear();
 });
 
-test('orders wait in their own place until they are taken back', () => {
+test('raised hands are counted, and wait until they are taken back', () => {
   const hand = { cmdType: 'raisehand', userId: '7' } as const;
   store.updateOrderContainer({ ...hand, status: 'add' });
   store.updateOrderContainer({ ...hand, status: 'add' });
   expect(store.raisehandContainer).toHaveLength(2);
   store.updateOrderContainer({ ...hand, status: 'clear' });
   expect([store.raisehandContainer, store.manyLineOperModel.raiseHand]).toEqual([[], 2]);
-
-  store.updateOrderContainer({ cmdType: 'askquestion', status: 'add', userId: '7' });
-  expect(store.askquestionContainer).toMatchObject({ userId: '7' });
-  store.updateOrderContainer({ cmdType: 'askquestion', status: 'clear' });
-  expect(store.askquestionContainer).toEqual({});
 });
 
 test('the members are counted for the teaching tools, and the most at once kept', () => {
@@ -59,7 +54,7 @@ test.each([
 
 test('the next person finds nothing of the last one', () => {
   const fresh = JSON.stringify(store.$state);
-  store.livePortOn.set('7', {});
+  store.livePortOn.set('7', { streamId: 7, studentNickName: 'Mei', micState: 1, cameraState: 1 });
   store.addBreadcrumb({ path: '/a' });
   store.updateTeacherComponentsStatus({ key: 'isTryLive', value: true });
   Object.assign(store, { csrfToken: 'secret', isRealName: true, selectClassInfo: { classId: '1' } });

@@ -2,6 +2,7 @@ import type { PageLine } from '@/platform/socket/renderer/connection';
 import { openBroadcast } from '../broadcast';
 import { openCamera } from '../camera';
 import { openDevices } from '../devices';
+import { openMesh } from '../mesh';
 import { openMicrophone } from '../microphone';
 import { openMixer } from '../mixer';
 import type { LogConfig, MediaLogger } from '../types';
@@ -10,6 +11,7 @@ import { LiveCastObject } from './liveCast';
 import type { LiveCastInitInfo } from './types';
 
 export type * from '../../common/lives';
+export type * from '../../common/stage';
 export type { BeautyOptions } from '../effects/calls';
 export type * from './types';
 export { LIVE_CODE, LIVE_ROLE, LIVE_STATE, LIVE_STREAM } from '../../common/lives';
@@ -47,6 +49,7 @@ export class LiveCast extends LiveCastObject {
       openCamera: () => openCamera(log),
       openDevices: () => openDevices(log),
       openMicrophone: () => openMicrophone(log),
+      openMesh: (options) => openMesh({ ...options, log }),
       openMixer,
       openViews,
       log,

@@ -4,9 +4,10 @@ import { LIVE_ROLE, type LiveJoinResult, type LiveRole } from '../../common/live
 import type { Flag } from '../../common/meetings';
 import { effectCalls, type EffectCalls } from '../effects/calls';
 import { canOpenTracks } from '../trackParts';
-import type { Camera, Capture, CaptureFailure, Device, Devices, MediaLogger, Mixer, VideoProfile, Views } from '../types';
+import type { Camera, Capture, CaptureFailure, Device, Devices, MediaLogger, Mixer, Source, VideoProfile, Views } from '../types';
 import { reportVolume } from '../volume';
 import { DONE, UNREACHED, type Answered } from './results';
+import type { StageParts } from './stage';
 import { Stay, type Asked, type ResultOf } from './stay';
 import type { StreamParts } from './streams';
 import { Studio } from './studio';
@@ -23,7 +24,7 @@ import {
 } from './types';
 
 /** Everything around the object. */
-export interface LiveCastParts extends StreamParts {
+export interface LiveCastParts extends StreamParts, StageParts {
   line?: PageLine;
   /** The live server's address: `http` or `https`, without a slash at its end. */
   server?: string;
@@ -42,6 +43,8 @@ const FAILURE = -1;
 const SENT = 1;
 /** Oneself, in reports. */
 const OWN = 0;
+/** The `renderMode` in which nothing is cut off. */
+const WHOLE = 1;
 
 const PREVIEW_FAILURES: Partial<Record<CaptureFailure, number>> = { missing: PREVIEW.NO_CAMERA, busy: PREVIEW.BUSY };
 
@@ -70,6 +73,14 @@ export class LiveCastObject extends Subscribable implements LiveCastCalls {
   readonly businessStatesChanged = this.#passedOn('businessStatesChanged');
   readonly startCdnLiveCast = this.#passedOn('startCdnLiveCast');
   readonly stopCdnLiveCast = this.#passedOn('stopCdnLiveCast');
+  readonly applyLinkMic = this.#passedOn('applyLinkMic');
+  readonly cancelApplyLinkMic = this.#passedOn('cancelApplyLinkMic');
+  readonly applyLinkMicAnswer = this.#passedOn('applyLinkMicAnswer');
+  readonly inviteLinkMic = this.#passedOn('inviteLinkMic');
+  readonly inviteLinkMicAnswer = this.#passedOn('inviteLinkMicAnswer');
+  readonly abortLinkMic = this.#passedOn('abortLinkMic');
+  readonly muteAll = this.#passedOn('muteAll');
+  readonly muteRemote = this.#passedOn('muteRemote');
 
   constructor(info: Partial<LiveCastInitInfo>, parts: LiveCastParts) {
     super(parts.log);
@@ -153,6 +164,14 @@ export class LiveCastObject extends Subscribable implements LiveCastCalls {
     this.#send('sendImCustomMsg', { ...message, id: this.getMsgUUID() }, done);
   }
 
+  startLinkMic(request: Given<'startLinkMic'>, done: Done): void {
+    this.#ask(done, (stay) => stay.enterStage(request));
+  }
+
+  stopLinkMic(done: Done): void {
+    this.#ask(done, (stay) => stay.leaveStage());
+  }
+
   updateCdnLive({ cdnLiveConverter }: Given<'updateCdnLive'>, done: Done): void {
     this.#ask(done, (stay) => stay.updateStream(cdnLiveConverter));
   }
@@ -180,9 +199,8 @@ export class LiveCastObject extends Subscribable implements LiveCastCalls {
   enableAudioVolumeIndication(interval: number): number {
     this.#endVolume?.();
     const { mixer, microphone } = this.#studio;
-    this.#endVolume = reportVolume(mixer, microphone, interval, (volume) =>
-      this.tell('onGroupAudioVolumeIndication', { speakers: [{ uid: OWN, volume }] }),
-    );
+    const sounds = (): [number, Source][] => [[OWN, microphone], ...(this.#stay?.stage?.sounds ?? [])];
+    this.#endVolume = reportVolume(mixer, sounds, interval, (speakers) => this.tell('onGroupAudioVolumeIndication', { speakers }));
     return SUCCESS;
   }
 
@@ -191,9 +209,16 @@ export class LiveCastObject extends Subscribable implements LiveCastCalls {
     return { bindResult: SUCCESS, modeResult: SUCCESS };
   }
 
-  /** Only people on the stage are seen this way, and nobody gets there yet. */
-  bindRemoteRenderView(): BindResult {
-    return { bindResult: FAILURE, modeResult: FAILURE };
+  bindRemoteRenderView(mediaUid: number, place: HTMLElement, renderMode: number): BindResult {
+    const picture = this.#stay?.stage?.picture(mediaUid);
+    if (picture) this.#views.show(picture, place, { mode: renderMode === WHOLE ? 'contain' : 'cover' });
+    const result = picture ? SUCCESS : FAILURE;
+    return { bindResult: result, modeResult: result };
+  }
+
+  enableRemoteVideoStream(mediaUid: number): number {
+    this.#stay?.stage?.enlarge(mediaUid);
+    return SUCCESS;
   }
 
   async startPreview(place: HTMLElement): Promise<number> {
@@ -229,6 +254,7 @@ export class LiveCastObject extends Subscribable implements LiveCastCalls {
       line,
       server,
       studio: this.#studio,
+      views: this.#views,
       parts: this.#parts,
       introduce: () => {
         const { accessToken, liveRoomId, imConfig, devType, terminalType, appVer } = this.#info;

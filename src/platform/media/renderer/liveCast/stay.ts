@@ -1,11 +1,14 @@
 import type { PageLine } from '@/platform/socket/renderer/connection';
-import type { LiveJoinRequest, LiveNotice, LiveOutcome, LiveRequests } from '../../common/liveLine';
+import type { LiveJoinRequest, LiveLineNotice, LiveNotice, LiveOutcome, LiveRequests } from '../../common/liveLine';
 import type { LiveJoinResult } from '../../common/lives';
 import type { Flag } from '../../common/meetings';
 import { REPLACED } from '../../common/roomLine';
+import type { StageLineNotice } from '../../common/stage';
 import { RoomLine } from '../roomLine';
+import type { Views } from '../types';
 import { watchQuality } from './quality';
 import { DONE, NO_DEVICE, UNREACHED, type Answered } from './results';
+import { Stage, type StageParts } from './stage';
 import { Streams, type StreamParts } from './streams';
 import type { Studio } from './studio';
 import type { CdnLiveConverter, JoinOptions } from './types';
@@ -17,7 +20,8 @@ export interface Surroundings {
   line: PageLine;
   server: string;
   studio: Studio;
-  parts: StreamParts;
+  views: Views;
+  parts: StreamParts & StageParts;
   /** Asked anew for each connection: the token changes. */
   introduce(): Partial<LiveJoinRequest>;
   tell(notices: LiveNotice[]): void;
@@ -33,16 +37,16 @@ export type Asked = Exclude<keyof LiveRequests, 'join'>;
 export type ResultOf<Name extends Asked> = NonNullable<LiveRequests[Name][1]['result']>;
 
 const flag = (on: boolean): Flag => (on ? 1 : 0);
-const read = <Result>({ notices, ...result }: LiveOutcome<Result>): Answered<Result> => [result, notices];
 
 /** One stay in a live room, from joining until `end`. */
 export class Stay {
   readonly #surroundings: Surroundings;
-  readonly #line: RoomLine<LiveRequests, LiveNotice>;
+  readonly #line: RoomLine<LiveRequests, LiveLineNotice>;
   readonly #streams: Streams;
   readonly #ends: (() => void)[] = [];
   /** Names the own camera and microphone. */
   #uid?: number;
+  #stage?: Stage;
   /** What the server knows of the devices. */
   #told = { mic: 0 as Flag, camera: 0 as Flag };
   /** Calls that are switching a device, and tell of it themselves. */
@@ -63,11 +67,12 @@ export class Stay {
         resumed: (_joined, { notices = [] }) => {
           reconnected();
           tell(this.#heed(notices));
+          this.#stage?.resume();
           void this.#followDevices();
         },
         refused: (code, answer) => {
           this.end();
-          tell(answer?.notices ?? []);
+          tell(this.#heed(answer?.notices ?? []));
           // Another window of this device has taken the place, or another device that was told of.
           if (code !== REPLACED) refused();
         },
@@ -78,17 +83,23 @@ export class Stay {
       ...parts,
       ask: async (request) => (await this.request('updateCdnLive', request))[0],
       sound: () => studio.mixer.track,
-      sourceOf: (uid) => (uid === this.#uid ? studio.camera : undefined),
+      sourceOf: (uid) => (uid === this.#uid ? studio.camera : this.#stage?.picture(uid)),
     });
   }
 
   async join({ enableCamera, enableMic, forceJoin }: JoinOptions): Promise<Answered<LiveJoinResult>> {
-    const { studio, qualityIs } = this.#surroundings;
+    const { studio, views, parts, qualityIs } = this.#surroundings;
     try {
       const answer = await this.#line.join({ forceJoin });
       if (this.#isOver) return [UNREACHED];
-      if (!answer.result) return read<LiveJoinResult>(answer);
-      this.#uid = answer.result.mediaUid;
+      if (!answer.result) return this.#read<LiveJoinResult>(answer);
+      const uid = (this.#uid = answer.result.mediaUid);
+      const left = () => {
+        studio.turnOff();
+        views.remove(studio.camera);
+      };
+      const send = (to: number, signal: string) => void this.request('signal', { to, signal });
+      this.#stage = new Stage({ ...parts, uid, studio, views, send, left });
       this.#streams.learn(answer.result.cdnLive.cdnLiveInfos);
       const follow = () => void this.#followDevices();
       this.#ends.push(
@@ -96,9 +107,8 @@ export class Stay {
         studio.microphone.onChange(follow),
         watchQuality(async () => (await this.request('here', {}))[0] !== UNREACHED, qualityIs),
       );
-      if (enableCamera) void studio.camera.turnOn();
-      if (enableMic) void studio.microphone.turnOn();
-      return read<LiveJoinResult>(answer);
+      this.#turnOn({ enableCamera, enableMic });
+      return this.#read<LiveJoinResult>(answer);
     } catch {
       return [UNREACHED];
     }
@@ -107,10 +117,28 @@ export class Stay {
   /** The answer's type belongs to the request's name. */
   async request<Name extends Asked>(name: Name, request: LiveRequests[Name][0]): Promise<Answered<ResultOf<Name>>> {
     try {
-      return read((await this.#line.request(name, request)) as LiveOutcome<ResultOf<Name>>);
+      return this.#read((await this.#line.request(name, request)) as LiveOutcome<ResultOf<Name>>);
     } catch {
       return [UNREACHED];
     }
+  }
+
+  get stage(): Stage | undefined {
+    return this.#stage;
+  }
+
+  async enterStage(request: LiveRequests['startLinkMic'][0]): Promise<Answered> {
+    const answer = await this.request('startLinkMic', request);
+    if (answer[0].code !== DONE.code) return answer;
+    this.#told = { mic: flag(request.enableMic), camera: flag(request.enableCamera) };
+    this.#turnOn(request);
+    return answer;
+  }
+
+  /** Nothing of this device is seen or heard from now on, whatever the server answers. */
+  leaveStage(): Promise<Answered> {
+    this.#surroundings.studio.turnOff();
+    return this.request('stopLinkMic', {});
   }
 
   /** Without the server, too: it hears of it as soon as the line is back. */
@@ -155,6 +183,12 @@ export class Stay {
     return { mic: flag(microphone.isOn), camera: flag(camera.isOn) };
   }
 
+  #turnOn({ enableCamera, enableMic }: Pick<JoinOptions, 'enableCamera' | 'enableMic'>): void {
+    const { camera, microphone } = this.#surroundings.studio;
+    if (enableCamera) void camera.turnOn();
+    if (enableMic) void microphone.turnOn();
+  }
+
   /** A device may be pulled out, or give nothing. */
   async #followDevices(): Promise<void> {
     if (!this.#switching) this.#surroundings.tell(await this.#tellDevices());
@@ -168,14 +202,24 @@ export class Stay {
     return notices;
   }
 
-  /** Who is pushed out, or whose lesson is over, sends nothing more. */
-  #heed(notices: LiveNotice[]): LiveNotice[] {
-    if (notices.some(([name]) => name === 'onKickOffNotify' || name === 'onEndLiveNotify')) this.#silence();
-    return notices;
+  #read<Result>({ notices = [], ...result }: LiveOutcome<Result>): Answered<Result> {
+    return [result, this.#heed(notices)];
+  }
+
+  /** Answers what pages are to hear. Who is pushed out, or whose lesson is over, sends nothing more. */
+  #heed(notices: LiveLineNotice[]): LiveNotice[] {
+    return notices.filter((notice): notice is LiveNotice => {
+      const [name] = notice;
+      if (name === 'onKickOffNotify' || name === 'onEndLiveNotify') this.#silence();
+      if (name !== 'stage' && name !== 'signal') return true;
+      this.#stage?.take(notice as StageLineNotice);
+      return false;
+    });
   }
 
   #silence(): void {
     this.#streams.close();
+    this.#stage?.close();
     this.#surroundings.studio.turnOff();
   }
 }

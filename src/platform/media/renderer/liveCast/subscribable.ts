@@ -25,6 +25,15 @@ export class Subscribable implements Subscriptions {
   readonly onAppDataNotify = this.#on('onAppDataNotify');
   readonly onImTextMessage = this.#on('onImTextMessage');
   readonly onImCustomMessage = this.#on('onImCustomMessage');
+  readonly onReportLinkMicStatusNotify = this.#on('onReportLinkMicStatusNotify');
+  readonly onApplyLinkMicNotify = this.#on('onApplyLinkMicNotify');
+  readonly onCancelApplyLinkMicNotify = this.#on('onCancelApplyLinkMicNotify');
+  readonly onApplyLinkMicResultNotify = this.#on('onApplyLinkMicResultNotify');
+  readonly onInviteLinkMicNotify = this.#on('onInviteLinkMicNotify');
+  readonly onInviteLinkMicResultNotify = this.#on('onInviteLinkMicResultNotify');
+  readonly onAbortLinkMicNotify = this.#on('onAbortLinkMicNotify');
+  readonly onControlLiveMicNotify = this.#on('onControlLiveMicNotify');
+  readonly onControlParticipantMicNotify = this.#on('onControlParticipantMicNotify');
   readonly onRtcEventPrepared = this.#on('onRtcEventPrepared');
   readonly onNetworkQuality = this.#on('onNetworkQuality');
   readonly onGroupAudioVolumeIndication = this.#on('onGroupAudioVolumeIndication');

@@ -10,8 +10,10 @@ import type {
   LiveUserPage,
 } from '../../common/lives';
 import type { Flag } from '../../common/meetings';
+import type { StageRequests } from '../../common/stage';
 import type { EffectCalls } from '../effects/calls';
 import type { MediaLogger, VideoProfile } from '../types';
+import type { Speaker } from '../volume';
 
 /** How a request has ended. Each ends once. */
 export interface LiveCastResult<Result = unknown> {
@@ -107,8 +109,7 @@ export interface BindResult {
 }
 
 export interface VolumeIndication {
-  /** `uid`: a `mediaUid`, 0 for oneself. `volume`: 0 to 255. */
-  speakers: { uid: number; volume: number }[];
+  speakers: Speaker[];
 }
 
 /** `result` 1: sent. Any other: not, or nobody knows. */
@@ -183,6 +184,21 @@ export interface LiveCastCalls extends Subscriptions, EffectCalls {
   sendImMsg(message: { id: string; targetId: string; content: string }, done: (sent: ImSendResult) => void): void;
   sendImCustomMsg(message: { targetId: string; content: string }, done: (sent: ImSendResult) => void): void;
 
+  /** A student's raised hand, and what the tutor answers. `STAGE_FULL` of `LIVE_CODE`: nobody more can come up. */
+  applyLinkMic(request: StageRequests['applyLinkMic'][0], done: Done): void;
+  cancelApplyLinkMic(request: object, done: Done): void;
+  applyLinkMicAnswer(request: StageRequests['applyLinkMicAnswer'][0], done: Done): void;
+  /** The tutor calls a student, who answers. */
+  inviteLinkMic(request: StageRequests['inviteLinkMic'][0], done: Done): void;
+  inviteLinkMicAnswer(request: StageRequests['inviteLinkMicAnswer'][0], done: Done): void;
+  /** Onto the stage, once the tutor has accepted the hand or the student the invitation; and off it. */
+  startLinkMic(request: StageRequests['startLinkMic'][0], done: Done): void;
+  stopLinkMic(done: Done): void;
+  /** The tutor takes students off the stage, or switches microphones off and on. */
+  abortLinkMic(request: StageRequests['abortLinkMic'][0], done: Done): void;
+  muteAll(request: StageRequests['muteAll'][0], done: Done): void;
+  muteRemote(request: StageRequests['muteRemote'][0], done: Done): void;
+
   /** Answers 0 when the stream is on air with this layout, or off. */
   updateCdnLive(request: { cdnLiveConverter: CdnLiveConverter }, done: Done): void;
   /** Tell everybody that these streams have begun or ended. */
@@ -201,8 +217,10 @@ export interface LiveCastCalls extends Subscriptions, EffectCalls {
 
   /** The camera's picture becomes the element's last child, and is there again whenever the camera is. */
   bindLocalRenderView(place: HTMLElement, renderMode: number): BindResult;
-  /** `renderMode` 0 fills the place and cuts the edges, 1 shows the whole picture. */
+  /** For people on the stage, who see each other. `renderMode` 0 fills the place and cuts the edges, 1 shows the whole picture. */
   bindRemoteRenderView(mediaUid: number, place: HTMLElement, renderMode: number, isShare: boolean): BindResult;
+  /** In full quality from now on. */
+  enableRemoteVideoStream(mediaUid: number, enable: Flag, isLarge: boolean): number;
 
   /** Shows the camera without any room. Answers one of `PREVIEW`. */
   startPreview(place: HTMLElement): Promise<number>;

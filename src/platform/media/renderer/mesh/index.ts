@@ -2,12 +2,14 @@ import { Events } from '@/platform/runtime/common/events';
 import type { Mesh, MeshEvents, MeshOptions, Source } from '../types';
 import { Link } from './link';
 import { RemotePicture } from './picture';
+import { RemoteSound } from './sound';
 
 /** More than an offer with its addresses. */
 const MOST_EARLY = 50;
 
 interface Member {
   link: Link;
+  sound: RemoteSound;
   /** Camera and screen, as in `uids`. */
   pictures: readonly [RemotePicture, RemotePicture];
   uids: readonly [string, string];
@@ -43,15 +45,17 @@ export function openMesh({ uid: own, send, ...options }: MeshOptions): Mesh {
     add({ uid, shareUid }) {
       if (members.has(uid)) return;
       const pictures = [pictureOf(uid), pictureOf(shareUid)] as const;
+      const sound = new RemoteSound();
       const link = new Link({
         ...options,
+        sound,
         pictures,
         isCaller: own < uid,
         send: (signal) => send(uid, signal),
         connected: () => events.emit('connected', uid),
         lost: () => events.emit('lost', uid),
       });
-      members.set(uid, { link, pictures, uids: [uid, shareUid] });
+      members.set(uid, { link, sound, pictures, uids: [uid, shareUid] });
       for (const signal of early.get(uid) ?? []) link.receive(signal);
       early.delete(uid);
     },
@@ -68,6 +72,7 @@ export function openMesh({ uid: own, send, ...options }: MeshOptions): Mesh {
       const [member, place] = find(uid);
       return member?.pictures[place!];
     },
+    sound: (uid) => members.get(uid)?.sound,
     want(uid, quality) {
       const [member, place] = find(uid);
       member?.link.want(place!, quality);

@@ -2,6 +2,7 @@ import type { MeshOptions, Quality, Source } from '../types';
 import type { RemotePicture } from './picture';
 import { Sending } from './sending';
 import { readState, type Signal, type State } from './signals';
+import type { RemoteSound } from './sound';
 
 /** Milliseconds until the next try of a connection that doesn't come about; each wait is twice the one before. */
 const PATIENCE = { first: 3000, most: 24_000 };
@@ -11,6 +12,7 @@ const OFF: Source = { track: undefined, onChange: () => () => undefined };
 export interface LinkOptions extends Omit<MeshOptions, 'uid' | 'send'> {
   isCaller: boolean;
   send(signal: string): void;
+  sound: RemoteSound;
   /** The peer's camera and screen. */
   pictures: readonly [RemotePicture, RemotePicture];
   connected(): void;
@@ -124,6 +126,7 @@ export class Link {
     this.#sendings = places.map(({ sender }, index) => new Sending(sender, this.#sources[index]!, this.options.log));
     const [sound, ...pictures] = places.map(({ receiver }) => receiver.track);
     this.#sound.srcObject = new MediaStream([sound!]);
+    this.options.sound.receive(sound!);
     this.options.pictures.forEach((picture, index) => picture.receive(pictures[index]!));
   }
 

@@ -1,0 +1,130 @@
+import { mkdtemp, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { Page } from 'puppeteer-core';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import type { Lesson } from '../service/classroom/school';
+import type { Client } from './support/client';
+import { openLesson } from './support/lesson';
+import { pageScript } from './support/pageScript';
+import { enter, isIn } from './support/signIn';
+import { testBrowser, type TestDevices } from './support/testDevices';
+import { World } from './support/world';
+
+const world = new World();
+let folder: string;
+let script: string;
+beforeAll(async () => {
+  folder = await mkdtemp(join(tmpdir(), 'orvane-stage-'));
+  script = await pageScript('senses.ts', 'senses');
+});
+afterAll(() => rm(folder, { recursive: true }));
+
+const LENA: TestDevices = { colour: [255, 0, 0], tone: 500 };
+const MEI: TestDevices = { colour: [0, 0, 255], tone: 1500 };
+const OMAR: TestDevices = { colour: [0, 255, 0], tone: 2500 };
+
+const eventually = (check: () => unknown) => vi.waitFor(check, { timeout: 30_000, interval: 100 });
+const reads = (page: Page, text: string) => page.waitForSelector(`text/${text}`, { visible: true, timeout: 30_000 });
+const withDevices = (devices: TestDevices) => ({ env: { ORVANE_BROWSER: testBrowser(folder, devices) } });
+
+async function signedIn(account: string, name: string, devices: TestDevices): Promise<Client> {
+  const client = await world.start(undefined, withDevices(devices));
+  await enter(client, account);
+  await isIn(client, name);
+  return client;
+}
+
+async function open(client: Client, role: 'creator' | 'student', lesson: Lesson): Promise<Page> {
+  const page = await openLesson(client, role, lesson);
+  await page.evaluate(script);
+  return page;
+}
+
+const rounded = (values: number[] | undefined, step: number) => values?.map((value) => step * Math.round(value / step));
+
+/** Whom the page shows one by one on the stage, with the colours of their pictures. */
+async function stage(page: Page): Promise<Record<string, number[] | undefined>> {
+  const people = await page.$$eval('li:has(video)', (tiles) =>
+    tiles.map((tile) => {
+      const video = tile.querySelector('video')!;
+      return [tile.textContent.trim(), video.checkVisibility() ? senses.colourIn(video) : undefined] as const;
+    }),
+  );
+  return Object.fromEntries(people.map(([name, colour]) => [name, rounded(colour, 50)]));
+}
+const shows = (page: Page, people: Record<string, number[] | undefined>) => eventually(async () => expect(await stage(page)).toEqual(people));
+
+/** The colours of the people whom the audience sees, from left to right. */
+const row = (page: Page) =>
+  page.evaluate(() => {
+    const video = [...document.querySelectorAll('video')].find((each) => each.checkVisibility());
+    const people = video?.videoWidth === 300 ? 1 : (video?.videoWidth ?? 0) / 132;
+    return Array.from({ length: people }, (_, at) => senses.colourIn(video, [(at + 0.5) / people, 0.5])!);
+  });
+const watches = (page: Page, colours: number[][]) =>
+  eventually(async () => expect((await row(page)).map((colour) => rounded(colour, 50))).toEqual(colours));
+
+/** What comes from the others on the stage. */
+const hears = (page: Page, tones: number[]) =>
+  eventually(async () => expect(rounded((await page.evaluate(() => senses.tones())).toSorted((a, b) => a - b), 100)).toEqual(tones));
+
+const [RED, BLUE, GREEN] = [
+  [250, 0, 0],
+  [0, 0, 250],
+  [0, 250, 0],
+] as const;
+
+test('students come onto the stage, where all see and hear each other; the others see them in a row', async () => {
+  const [lena, mei, omar] = await Promise.all([
+    signedIn('lena', 'Lena Brook', LENA),
+    signedIn('mei', 'Mei Rivers', MEI),
+    signedIn('omar', 'Omar Fields', OMAR),
+  ]);
+  const { classroom } = world.service.control;
+  const lesson = classroom.addLesson(classroom.addCourse('lena', ['omar', 'mei']).id, { startTime: Date.now() });
+  const tutor = await open(lena, 'creator', lesson);
+  await lena.click('button', 'Camera', tutor);
+  await lena.click('button', 'Microphone', tutor);
+  const [meisPage, omarsPage] = await Promise.all([open(mei, 'student', lesson), open(omar, 'student', lesson)]);
+  await watches(omarsPage, [[...RED]]);
+
+  const raiseHand = async (client: Client, page: Page) => {
+    await client.click('button', 'Raise hand', page);
+    await client.click('button', 'OK', page);
+    await reads(page, "Hand raised. Wait for the tutor's response.");
+    await lena.click('button', 'Raised hands', tutor);
+    await lena.click('button', 'ACCEPT', tutor);
+  };
+  await raiseHand(mei, meisPage);
+  await shows(tutor, { 'Mei Rivers': [...BLUE] });
+  await hears(tutor, [1500]);
+  await shows(meisPage, { Tutor: [...RED], 'Mei Rivers': [...BLUE] });
+  await hears(meisPage, [500]);
+  await watches(omarsPage, [[...RED], [...BLUE]]);
+
+  await raiseHand(omar, omarsPage);
+  await shows(tutor, { 'Mei Rivers': [...BLUE], 'Omar Fields': [...GREEN] });
+  await shows(omarsPage, { Tutor: [...RED], 'Omar Fields': [...GREEN], 'Mei Rivers': [...BLUE] });
+  await hears(omarsPage, [500, 1500]);
+  await lena.click('button', "Mute everyone's microphone", tutor);
+  await hears(omarsPage, [500]);
+  await mei.click('button', 'Microphone', meisPage);
+  await hears(omarsPage, [500, 1500]);
+  await mei.click('button', 'Camera', meisPage);
+  await shows(omarsPage, { Tutor: [...RED], 'Omar Fields': [...GREEN], 'Mei Rivers': undefined });
+
+  await mei.kill();
+  await shows(tutor, { 'Omar Fields': [...GREEN] });
+  const again = await world.start(mei, withDevices(MEI));
+  await isIn(again, 'Mei Rivers');
+  const meisNewPage = await open(again, 'student', lesson);
+  await watches(meisNewPage, [[...RED], [...GREEN]]);
+  await raiseHand(again, meisNewPage);
+  await shows(omarsPage, { Tutor: [...RED], 'Omar Fields': [...GREEN], 'Mei Rivers': [...BLUE] });
+
+  await lena.click('button', 'Disconnect everyone', tutor);
+  await lena.click('button', 'OK', tutor);
+  await reads(omarsPage, 'The tutor ended your connection.');
+  for (const page of [omarsPage, meisNewPage]) await watches(page, [[...RED]]);
+});
