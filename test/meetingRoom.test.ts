@@ -285,4 +285,14 @@ test('the host mutes all and gives the word, makes somebody else host, who shows
   const again = await enterMeeting(mei, 'mei');
   await again.waitForSelector('text/Meeting locked.');
   await closed(mei);
+
+  // The others go on without a host, until somebody has the code.
+  await omar.click('button', 'LEAVE', his);
+  await omar.click('button', 'OK', his);
+  await closed(omar);
+  await (await lena.see('button', 'More', hers)).hover();
+  await lena.click('menuitem', 'ASK TO BE HOST', hers);
+  await (await lena.see('textbox', 'Enter host password', hers)).type(enterMeeting.meeting.conferenceSettings.chairmanCode!);
+  await lena.click('button', 'OK', hers);
+  await lena.see('button', 'INVITE PARTICIPANTS', hers);
 });

@@ -175,7 +175,11 @@ test('people answer the host by name, and become host with the code when there i
 
   await lena.leave();
   await hears(omar, 'onReleaseChairman', { userCombinedId: combinedId(lena) });
+  const hostSeenBy = ({ conference }: MeetingPerson) =>
+    new Promise((resolve) => conference.queryInConfernceInfo(({ result }) => resolve(result!.inConferenceInfo.chairmanId)));
+  expect(await hostSeenBy(omar)).toBe('');
   expect(await call(omar, 'applyChairman', '000000000')).toBe(2006);
   expect(await call(omar, 'applyChairman', meeting.conferenceSettings.chairmanCode)).toBe(0);
   await hears(mei, 'onUpdateChairman', hostIs(omar));
+  expect(await hostSeenBy(mei)).toBe(omar.userId);
 });

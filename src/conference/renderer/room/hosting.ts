@@ -88,7 +88,7 @@ export function createHosting({ conference, contacts, question, checkNetShowTips
     },
 
     muteAll(enableMic: Flag, allowed: boolean): void {
-      const text = enableMic ? 'CONFERENCE_MODULE.CONF_CANCEL_MUTE_ALL' : 'CONFERENCE_MODULE.CONF_ALL_MUTE';
+      const text = enableMic ? 'CONFERENCE_MODULE.CONF_ALL_ASKED_TO_UNMUTE' : 'CONFERENCE_MODULE.CONF_ALL_MUTE';
       conference.mute({ targetUserId: 'all', enableMic, allowed }, told(i18n.t(text)));
     },
     cameraAll: (enableCamera: Flag, allowed: boolean) =>

@@ -1,9 +1,10 @@
 import { scopedLogger } from '@/framework/renderer';
 import { i18n } from '@/langs';
-import type { Flag } from '@/platform/media/renderer/conference';
+import type { Callback, Flag } from '@/platform/media/renderer/conference';
 import type { Conference } from '@/platform/media/renderer/conference/types';
 import { toast as kitToast } from '@/ui/toast';
 import { ConferenceConstants } from '../../common/constants';
+import { ConferenceErrorCodes } from '../responses';
 import { useConferenceStore } from '../store';
 import type { Contacts } from './contacts';
 import type { OwnDevices } from './ownDevices';
@@ -80,9 +81,16 @@ export function createWishes({ conference, people, contacts, devices, question, 
 
     /** Becomes host with the host's code. */
     applyChairman(chairmanCode: string): void {
-      conference.applyChairman(chairmanCode, ({ code }) => {
-        if (code) kitToast(i18n.t('CONFERENCE_MODULE.CONF_APPLY_CHAIRMAN_FAILED'), 'warning');
-        else kitToast(i18n.t('CONFERENCE_MODULE.CONF_REQUEST_CHAIRMAN_SUCCESS'), 'success');
+      const answered: Callback = ({ code }) => {
+        if (!code) kitToast(i18n.t('CONFERENCE_MODULE.CONF_REQUEST_CHAIRMAN_SUCCESS'), 'success');
+        else if (code === ConferenceErrorCodes.JOIN_ERR_CONF_WRONG_PASSWORD)
+          kitToast(i18n.t('CONFERENCE_MODULE.CONF_WRONG_CHAIRMAN_PWD'), 'warning');
+        else kitToast(i18n.t('CONFERENCE_MODULE.CONF_APPLY_CHAIRMAN_FAILED'), 'warning');
+      };
+      // Somebody else may have been faster.
+      conference.queryInConfernceInfo(({ code, msg, result }) => {
+        if (result?.inConferenceInfo.chairmanId === '') conference.applyChairman(chairmanCode, answered);
+        else answered({ code: code || ConferenceErrorCodes.CONF_HTTP_STATUS_403, msg });
       });
     },
 

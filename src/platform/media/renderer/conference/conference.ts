@@ -193,6 +193,11 @@ export function createConference(parts: ConferenceParts): { conference: Conferen
     mute: ({ enableMic, ...target }, callback) => inMeeting((each) => switchMedium(each, 'mic', enableMic, target), callback),
     muteCamera: ({ enableCamera, ...target }, callback) =>
       inMeeting((each) => switchMedium(each, 'camera', enableCamera, target), callback),
+    async queryInConfernceInfo(callback) {
+      const chairmanId = meeting?.users.find(({ role }) => role === 1)?.userId ?? '';
+      const response = await Promise.resolve(meeting ? { ...DONE, result: { inConferenceInfo: { chairmanId } } } : UNREACHED);
+      attempt(() => callback(response));
+    },
     ...hostCalls((name, content, callback) => inMeeting((each) => each.request(name, content), callback)),
     changeNickName: (nickname, callback) => inMeeting((each) => each.request('rename', { nickname }), callback),
     inviteParticipants: (participants, callback) =>

@@ -41,6 +41,8 @@ export interface HostCalls {
   stopUserShare(...request: [...Target, callback: Callback]): void;
   putDownUserHand(...request: [...Target, callback: Callback]): void;
 
+  /** Who is host now; empty while there is none. */
+  queryInConfernceInfo(callback: Callback<{ inConferenceInfo: { chairmanId: string } }>): void;
   /** With the host's code, while there is no host. */
   applyChairman(code: string, callback: Callback): void;
   raiseHand(raiseHands: Flag, callback: Callback): void;
@@ -51,7 +53,7 @@ const flag = (on?: boolean | Flag): Flag => (on ? 1 : 0);
 
 type Ask = <Name extends keyof HostRequests>(name: Name, request: HostRequests[Name][0], callback: Callback) => void;
 
-export const hostCalls = (ask: Ask): HostCalls => ({
+export const hostCalls = (ask: Ask): Omit<HostCalls, 'queryInConfernceInfo'> => ({
   setUserMediaState: (userId, deviceId, mediaState, callback) => ask('setUserMediaState', { userId, deviceId, mediaState }, callback),
   transferChairman: (userId, deviceId, callback) => ask('transferChairman', { userId, deviceId }, callback),
   kickOutUser: (userId, deviceId, callback) => ask('kickOutUser', { userId, deviceId }, callback),
