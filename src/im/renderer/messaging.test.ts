@@ -431,7 +431,7 @@ test('a group says that somebody mentioned the user until it is opened, also aft
 
 test('a chat says once that it is encrypted, in front of all messages, and its conversation goes on showing the last one', async () => {
   vi.spyOn(IMSDK.prototype, 'initConversation').mockResolvedValue(true);
-  const [ann, bob] = [friend('Ann'), friend('Bob')];
+  const [ann, bob, cy] = [friend('Ann'), friend('Bob'), friend('Cy')];
   await signIn();
   for (const text of numbers(2)) ann.send(text, world.me.id);
   await until(async () => expect(await history(ann.userId)).toEqual(['', '1', '2']));
@@ -443,7 +443,15 @@ test('a chat says once that it is encrypted, in front of all messages, and its c
   // A chat that begins with this line is listed with its name.
   await world.store.openConversation({ chatType: 'chat', id: bob.userId });
   await until(() => expect(world.store.conversationOf(bob.userId)).toMatchObject({ userName: 'Bob', lastMessage: '' }));
-  // One that comes after the next message isn't the last word.
+  // One that comes after the next message isn't the last word, whoever has written.
+  calls.queryTipStatuses = async (...args) => {
+    await new Promise((resolve) => setTimeout(resolve, 5));
+    await world.store.sendText({ chatType: 'chat', id: cy.userId }, 'hi');
+    return world.remote.queryTipStatuses(...args);
+  };
+  await world.store.openConversation({ chatType: 'chat', id: cy.userId });
+  await until(async () => expect(await history(cy.userId)).toEqual(['', 'hi']));
+  expect(world.store.conversationOf(cy.userId)?.lastMessage).toBe('hi');
   const { id } = world.record.groups.create({ name: 'Club', managerId: ann.userId, memberIds: [world.me.id] });
   const isLast = (text: string) => until(() => expect(world.store.conversationOf(id)?.lastMessage).toBe(text));
   calls.queryTipStatuses = async (...args) => {

@@ -43,9 +43,11 @@ export function standingTips(
   async function tipOpenChat(chat: Chat): Promise<void> {
     const { database, social } = session();
     const isListed = !list.conversationOf(chat.id)?.msgId;
+    // What is written while the tips are on their way comes after them.
+    const date = Date.now();
     const isEncrypted = chats.isEncrypt.value;
     if (chat.chatType === 'chat') {
-      if (isEncrypted) await place(chat, ENCRYPTED, { seq: FIRST, isUnlisted: !isListed });
+      if (isEncrypted) await place(chat, ENCRYPTED, { seq: FIRST, date, isUnlisted: !isListed });
       return;
     }
     const group = chats.currntGroups.value;
@@ -55,10 +57,10 @@ export function standingTips(
     const rule = await social.groupHelper.getGroupTipRule(chat.id);
     const last = BigInt(chats.windowsOf(chat.id)[0]?.messages.value.findLast(({ seq }) => seq)?.seq ?? 0);
     if (isEncrypted && !hasEncrypted && (hasGlobal ? group.site_id !== CHINA : rule.needEncrypt)) {
-      await place(chat, ENCRYPTED, { seq: String(last + 1n), isUnlisted: !isListed });
+      await place(chat, ENCRYPTED, { seq: String(last + 1n), date, isUnlisted: !isListed });
     }
     if (isGlobal(root.userInfo.siteId, group) && !hasGlobal && (hasEncrypted || rule.needGlobal)) {
-      await place(chat, GLOBAL, { seq: String(last + 2n), isUnlisted: !isListed });
+      await place(chat, GLOBAL, { seq: String(last + 2n), date, isUnlisted: !isListed });
     }
   }
 
