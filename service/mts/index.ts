@@ -54,18 +54,36 @@ export function mtsServer(context: ServiceContext, files: StoredFiles, control: 
     };
     const senderId = userOf(request, text('mcode'));
     const groupId = text('groupID');
-    const receiverId = groupId || text('uID');
-    const isKnown = groupId ? groups.hasMember(groupId, senderId) : accounts.get(receiverId);
+    const to = receiver(senderId, groupId || text('uID'), Boolean(groupId));
     const file = form.get('file');
-    if (!isKnown || !file || typeof file === 'string') throw new Refusal(MTS_CODE.WRONG_PARAMETER);
+    if (!to || !file || typeof file === 'string') throw new Refusal(MTS_CODE.WRONG_PARAMETER);
     const content = new Uint8Array(await file.arrayBuffer());
     if (!content.length || createHash('sha256').update(content).digest('hex') !== text('signature')) {
       throw new Refusal(MTS_CODE.INVALID_FILE);
     }
     const isEncrypted = text('encryptFlag') === 'true';
-    const mid = await files.add({ senderId, receiverId, isGroup: Boolean(groupId), isEncrypted }, content);
+    return addressOf(await files.add({ senderId, ...to, isEncrypted }, content));
+  }
+
+  /** Whom a file is for; nothing for a group that the sender isn't in, and for nobody. */
+  function receiver(senderId: string, id: string, isGroup: boolean): Pick<StoredFile, 'receiverId' | 'isGroup'> | undefined {
+    const isKnown = isGroup ? groups.hasMember(id, senderId) : accounts.get(id);
+    return isKnown ? { receiverId: id, isGroup } : undefined;
+  }
+
+  const addressOf = (mid: string) => {
     const url = `${context.addresses.mtsServerUrl}/files/${mid}`;
     return { res: MTS_CODE.OK, mid, url, forwardUrl: url };
+  };
+
+  /** Gives a stored file to others. What comes out of a group is for `toGroupID`, also where that is a person. */
+  async function passOn(request: Asked): Promise<object> {
+    const { url, toUID, toGroupID, mcode } = Object(request.body) as Record<string, unknown>;
+    const senderId = userOf(request, String(mcode), false);
+    const { id, isEncrypted, size } = fileFor(senderId, String(url).split('/').at(-1));
+    const to = receiver(senderId, String(toGroupID), true) ?? receiver(senderId, String(toUID ?? toGroupID), false);
+    if (!to) throw new Refusal(MTS_CODE.WRONG_PARAMETER);
+    return addressOf(await files.share(id, { senderId, ...to, isEncrypted, size }));
   }
 
   function review({ id, isGroup, isEncrypted }: StoredFile): number {
@@ -104,6 +122,8 @@ export function mtsServer(context: ServiceContext, files: StoredFiles, control: 
         return store(request, request.body);
       }),
     );
+
+    app.post('/transfer', (request: Asked) => answer(() => passOn(request)));
 
     // `op` "ps" asks for a smaller picture; this server has none.
     app.get<{ Params: { id: string }; Querystring: Query }>('/files/:id', async (request, reply) => {

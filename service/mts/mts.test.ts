@@ -53,6 +53,14 @@ async function open(name: string) {
       const response = await fetch(`${url}?${new URLSearchParams({ userid: userId, mcode: code })}`, { headers: { cookie: as } });
       return response.headers.get('x-him-errno') ?? response.text();
     },
+    passOn: async (url: string, to: Record<string, string>) =>
+      read(
+        await fetch(`${base}/transfer?userid=${userId}`, {
+          method: 'POST',
+          headers: { 'content-type': 'application/json' },
+          body: JSON.stringify({ url, mcode, ...to }),
+        }),
+      ),
     status: async (mid: string) => (await read(await fetch(`${base}/queryFileStatus?${new URLSearchParams({ userid: userId, mid, mcode })}`))).res,
   };
 }
@@ -71,6 +79,23 @@ test('only those in a chat get its files, with a login and a code of their own',
   record.groups.remove(group.id, lena.userId, [omar.userId]);
   expect(await Promise.all([omar, mei].map((person) => person.download(inGroup)))).toEqual(['content', '201']);
   expect(await omar.upload({ groupID: group.id })).toEqual({ res: 402 });
+});
+
+test('who has a file can pass it on, to a person or a group of theirs', async () => {
+  const [lena, omar, mei] = await Promise.all([open('lena'), open('omar'), open('mei')]);
+  const { url } = await lena.upload({ uID: omar.userId });
+  const { url: forMei } = await omar.passOn(url, { toUID: mei.userId });
+  expect(await Promise.all([mei.download(forMei), lena.download(forMei), mei.download(url)])).toEqual(['content', '201', '201']);
+  expect((await mei.passOn(url, { toUID: mei.userId })).res).toBe(201);
+
+  const group = record.groups.create({ name: 'Group', managerId: omar.userId, memberIds: [mei.userId] });
+  const { url: inGroup } = await omar.passOn(url, { toGroupID: group.id });
+  expect(await Promise.all([mei, lena].map((person) => person.download(inGroup)))).toEqual(['content', '201']);
+  const { url: outOfGroup } = await mei.passOn(inGroup, { fromGroupID: group.id, toGroupID: lena.userId });
+  expect(await lena.download(outOfGroup)).toBe('content');
+  expect((await lena.passOn(url, { toGroupID: group.id })).res).toBe(402);
+  await service.control.mts.expireFiles();
+  expect((await omar.passOn(url, { toUID: mei.userId })).res).toBe(202);
 });
 
 test('files stay over a restart until they expire; a changed one is not taken', async () => {

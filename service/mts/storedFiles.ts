@@ -1,5 +1,5 @@
 import { createReadStream, type ReadStream } from 'node:fs';
-import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises';
+import { link, mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { randomUUID } from 'node:crypto';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -43,13 +43,17 @@ export class StoredFiles {
   async add(file: Omit<StoredFile, 'id' | 'size' | 'expired'>, content: Uint8Array): Promise<string> {
     const id = randomUUID();
     await writeFile(join(await this.#open(), id), content);
-    this.#database
-      .prepare(
-        `INSERT INTO mts_file (id, sender_id, receiver_id, is_group, is_encrypted, size)
-         VALUES (?, ?, ?, ?, ?, ?)`,
-      )
-      .run(id, file.senderId, file.receiverId, Number(file.isGroup), Number(file.isEncrypted), content.length);
+    this.#note(id, { ...file, size: content.length });
     return id;
+  }
+
+  /** The same bytes for others, under a name of its own. */
+  async share(id: string, file: Omit<StoredFile, 'id' | 'expired'>): Promise<string> {
+    const folder = await this.#open();
+    const shared = randomUUID();
+    await link(join(folder, id), join(folder, shared));
+    this.#note(shared, file);
+    return shared;
   }
 
   get(id: string): StoredFile | undefined {
@@ -83,6 +87,15 @@ export class StoredFiles {
 
   async close(): Promise<void> {
     if (!this.#dataDir && this.#folder) await rm(await this.#folder, { recursive: true, force: true });
+  }
+
+  #note(id: string, file: Omit<StoredFile, 'id' | 'expired'>): void {
+    this.#database
+      .prepare(
+        `INSERT INTO mts_file (id, sender_id, receiver_id, is_group, is_encrypted, size)
+         VALUES (?, ?, ?, ?, ?, ?)`,
+      )
+      .run(id, file.senderId, file.receiverId, Number(file.isGroup), Number(file.isEncrypted), file.size);
   }
 
   #open(): Promise<string> {
