@@ -90,11 +90,22 @@ test('photos are seen at once, and large in a window of their own', async () => 
   await pick(lena, 'picture', ...paths);
   for (const client of [lena, omar]) await until(async () => expect(await pictures(client)).toEqual(['360x270', '120x240']));
 
+  // Back to whom it came from, without a second upload.
+  await (await omar.see('button', 'Image lake.jpg')).click({ button: 'right' });
+  await omar.click('menuitem', 'Forward');
+  await omar.click('checkbox', 'Lena Brook');
+  await omar.click('textbox', 'Leave a message');
+  await omar.main.keyboard.type('How calm it was!');
+  world.service.control.fault({ path: '/mts/v2/upload', refuse: true });
+  await omar.click('button', 'OK');
+  await lena.main.waitForSelector('text/How calm it was!');
+  for (const client of [lena, omar]) await until(async () => expect(await pictures(client)).toEqual(['360x270', '120x240', '360x270']));
+
   await (await omar.see('button', 'Image lake.jpg')).press('Enter');
   const viewer = await omar.window('/im/showImage');
-  await omar.see('image', 'Image 1 / 2', viewer);
+  await omar.see('image', 'Image 1 / 3', viewer);
   await omar.click('button', 'Next', viewer);
-  await omar.see('image', 'Image 2 / 2', viewer);
+  await omar.see('image', 'Image 2 / 3', viewer);
   await omar.click('button', 'Download', viewer);
   await until(async () => expect(await readdir(join(folder, 'home/Downloads'))).toEqual([expect.stringMatching(/^download\d+\.jpe?g$/)]));
 });

@@ -32,6 +32,14 @@ export interface UploadAnswer extends FileKey {
   cryptoVersion: string;
 }
 
+export interface PassOn extends Transfer {
+  /** Where the server keeps the file. */
+  url: string;
+  /** The group from whose chat it comes; empty for a single chat. */
+  fromGroupId: string;
+  chat: Upload['chat'];
+}
+
 export interface Download extends Transfer {
   /** As the message names it. Nothing is fetched but from media transfer servers. */
   address: string;
@@ -59,6 +67,8 @@ export interface DownloadAnswer {
  */
 export interface Transfers {
   upload(upload: Upload): Promise<UploadAnswer>;
+  /** Lets others have a file that is on the server already. */
+  passOn(file: PassOn): Promise<Omit<UploadAnswer, keyof FileKey | 'cryptoVersion'>>;
   download(download: Download): Promise<DownloadAnswer>;
   /** How far the review of an uploaded picture is: the server's code. */
   queryFileStatus(question: Transfer & { mid: string }): Promise<number>;

@@ -10,8 +10,8 @@ export class GbRegist {
 
   constructor(private readonly store: ImsnsStore) {}
 
-  sendMsg(text: string, userId: string): Promise<void> {
-    return this.store.sendText({ chatType: 'chat', id: userId }, text);
+  async sendMsg(text: string, userId: string): Promise<void> {
+    await this.store.sendText({ chatType: 'chat', id: userId }, text);
   }
 
   sendMeetingInviteMsg(meeting: object, chat: Chat): Promise<void> {

@@ -64,6 +64,8 @@ export async function openTransfers({ userData, access, isMediaServer, patience 
       return run(upload.id, (transfer) => client.upload(upload, transfer));
     },
 
+    passOn: (file) => run(file.id, ({ signal }) => client.passOn(file, signal)),
+
     async download(download) {
       const { id, key, to } = download;
       if ('place' in to) access.takePlace(to.place);

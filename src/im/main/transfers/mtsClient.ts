@@ -12,12 +12,13 @@ import { FILE_VERSION } from '@/platform/im/common/fileFormat';
 import { MODULE_VERSION } from '@/platform/im/common/types';
 import { encrypted, newFileKey } from '@/platform/im/main/fileCipher';
 import { IM_APP_ID, IM_VERSION } from '../../common/application';
-import type { Download, Upload, UploadAnswer } from '../../common/transfers';
+import type { Download, PassOn, Upload, UploadAnswer } from '../../common/transfers';
 import { withoutExif } from './exif';
 
 const log = scopedLogger('mtService', 'imsns');
 
 const SIGNED_IN = 0;
+const VERSIONS = `appversion=${IM_VERSION}&version=2.0`;
 
 /** Works on a transfer until the signal ends it; `tell` hears each step. */
 interface Running {
@@ -60,10 +61,16 @@ export class MtsClient {
       signal,
       onUploadProgress: ({ loaded, total }) => tell(loaded, total),
     });
-    const answer = parseBigJson(data as string) as Partial<Record<'res' | 'url' | 'mid' | 'forwardUrl', unknown>>;
-    const { res = 0, url = '', mid = '', forwardUrl = '' } = answer;
-    log.info('errcode:', res, ',traceid:', id);
-    return { ...key, res: Number(res), url: String(url), mid: String(mid), forwardUrl: String(forwardUrl) };
+    return { ...key, ...readAnswer(id, data as string) };
+  }
+
+  async passOn({ id, mcode, url, fromGroupId, chat }: PassOn, signal: AbortSignal) {
+    const to = fromGroupId ? { toGroupID: chat.id, fromGroupID: fromGroupId } : { [chat.chatType === 'chat' ? 'toUID' : 'toGroupID']: chat.id };
+    const address = `${baseAddress()}/transfer?userid=${userId()}&${VERSIONS}`;
+    log.info('start transfer from MTS ,traceid:', id);
+    const options = { headers: headersOf(id), responseType: 'text', signal } as const;
+    const { data } = await httpClient.post<string>(address, { url, ...to, mcode }, options);
+    return readAnswer(id, data);
   }
 
   /** Opens a stored file. With another code than 0 there is no content. */
@@ -111,7 +118,7 @@ export class MtsClient {
       access_token: injector.get(ACCOUNT)?.getAT().accessToken ?? '',
       channel: '21000000',
     };
-    const address = `${baseAddress()}/login?userid=${user}&appversion=${IM_VERSION}&version=2.0`;
+    const address = `${baseAddress()}/login?userid=${user}&${VERSIONS}`;
     const { data, headers } = await httpClient.post<{ errcode?: unknown }>(address, body, { signal });
     log.info('mtsLogin,code:', data.errcode);
     const cookie = [headers['set-cookie']].flat()[0];
@@ -129,6 +136,13 @@ const headersOf = (id: string) => ({
 
 const baseAddress = () => stateStore().getItem('my.rzp')?.imUrl?.mtsServerUrl ?? '';
 const userId = () => String(injector.get(ACCOUNT)?.getAccountInfo().userInfo?.userId ?? '');
+
+function readAnswer(id: string, text: string) {
+  const answer = parseBigJson(text) as Partial<Record<'res' | 'url' | 'mid' | 'forwardUrl', unknown>>;
+  const { res = 0, url = '', mid = '', forwardUrl = '' } = answer;
+  log.info('errcode:', res, ',traceid:', id);
+  return { res: Number(res), url: String(url), mid: String(mid), forwardUrl: String(forwardUrl) };
+}
 
 async function measure(content: AsyncIterable<Uint8Array>): Promise<{ size: number; signature: string }> {
   const digest = createHash('sha256');

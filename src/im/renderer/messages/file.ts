@@ -18,7 +18,8 @@ export const file: MessageKind = {
     };
   },
   preview: () => `[${i18n.t('IM_MODULE.OV_File_File')}]`,
-  menu: ['recall', 'delete'],
+  menu: ['forward', 'recall', 'delete'],
+  forward: (message, chat, { forwardFile }) => forwardFile(message, chat),
   sendAgain: (message, { sendFileAgain }) => sendFileAgain(message),
   takeBack: (message, { dropFile }) => dropFile(message),
 };

@@ -1,7 +1,7 @@
 import type { ReceivedMessage } from '@/platform/im/common/types';
 import type { MessageInsert } from '../../common/database';
 import type { ConversationRecord } from '../records';
-import type { Session } from '../session';
+import type { Chat, Session } from '../session';
 import type { ChatMessage } from '../store/messageWindow';
 import type { Sending } from '../store/sending';
 import type { MtService } from '../transfers/mtService';
@@ -27,7 +27,7 @@ export type StoredMessage = Pick<
   | 'media_thumbnail'
 >;
 
-export type MenuItem = 'copy' | 'recall' | 'delete';
+export type MenuItem = 'copy' | 'forward' | 'recall' | 'delete';
 
 /** All that one kind of message does in its own way, but for how it is drawn (`views.ts`). */
 export interface MessageKind {
@@ -41,6 +41,8 @@ export interface MessageKind {
   says?(message: ChatMessage, isOwn: boolean, sender: string): string | undefined;
   /** What its menu offers; nothing can be recalled but by who sent it, and not for long. */
   menu: readonly MenuItem[];
+  /** Sends a copy to another chat: the new message's id, or nothing where there is nothing left to send. */
+  forward?(message: ChatMessage, chat: Chat, means: Pick<Sending, 'sendText'> & Pick<MtService, 'forwardFile'>): Promise<string | undefined>;
   /** Sends one that has failed again. */
   sendAgain?(message: ChatMessage, means: Pick<Sending, 'resendText'> & Pick<MtService, 'sendFileAgain'>): Promise<void>;
   /** What happens to its content when it is taken back; `isHere`: by the user, on this device. */

@@ -14,7 +14,8 @@ export const picture: MessageKind = {
   },
   fetch: (message, { fetchPicture }) => fetchPicture(message),
   preview: () => `[${i18n.t('IM_MODULE.OV_Message_Image')}]`,
-  menu: ['recall', 'delete'],
+  menu: ['forward', 'recall', 'delete'],
+  forward: (message, chat, { forwardFile }) => forwardFile(message, chat),
   sendAgain: (message, { sendFileAgain }) => sendFileAgain(message),
   takeBack: (message, { dropFile }) => dropFile(message),
 };

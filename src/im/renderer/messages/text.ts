@@ -7,7 +7,8 @@ export const text: MessageKind = {
     message.msgType === 'text' ? { msgContentType: MSG_CONTENT_TYPE.TEXT, msgContent: message.body } : undefined,
   preview: ({ lastMessage = '' }) => lastMessage,
   says: ({ msg_content }) => msg_content ?? '',
-  menu: ['copy', 'recall', 'delete'],
+  menu: ['copy', 'forward', 'recall', 'delete'],
+  forward: ({ msg_content }, chat, { sendText }) => sendText(chat, msg_content ?? ''),
   sendAgain: (message, { resendText }) => resendText(message),
   // To be written anew.
   takeBack: async ({ msg_id: msgId, user_id: conversationId, msg_content: content }, { database }, isHere) =>

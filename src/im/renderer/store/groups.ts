@@ -10,6 +10,11 @@ export function groups(session: () => Session) {
     /** Fetches the list of the user's groups anew, or one of them with its members. */
     fetchGroups: () => session().social.groups.getUserGrpList(),
     fetchGroup: (groupId: string) => session().social.members.syncGroup(groupId),
+    /** The ids of those in which the user still is. */
+    async presentGroups(): Promise<ReadonlySet<string>> {
+      const groups = await session().database.queryGroupList();
+      return new Set(groups.flatMap(({ group_id, group_state }) => (group_state === 1 ? [] : group_id!)));
+    },
     createGroup: (people: readonly AnyPerson[], name: string) => actions().create(people, name),
     inviteToGroup: (groupId: string, people: readonly AnyPerson[], reason?: string) => actions().invite(groupId, people, reason),
     changeGroupName: (groupId: string, name: string) => actions().rename(groupId, name),

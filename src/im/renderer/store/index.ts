@@ -9,6 +9,7 @@ import { kindOf } from '../messages/kinds';
 import { mtService } from '../transfers/mtService';
 import { connectionState } from './connection';
 import { conversationList, conversationRow, listedRecord } from './conversations';
+import { forwarding } from './forwarding';
 import { friends } from './friends';
 import { groupFaces } from './groupFaces';
 import { groups } from './groups';
@@ -43,6 +44,7 @@ export const useImsnsStore = defineStore('imsns', () => {
   const chats = openChat(list, session);
   const sends = sending(list, chats, social, session);
   const files = mtService(chats, sends, session);
+  const forwards = forwarding(list, social, sends, files);
   const recalls = recalling(list, chats, social, files, session);
   const tips = standingTips(list, chats, sends, root, session);
   const mentioning = mentions(session);
@@ -87,6 +89,7 @@ export const useImsnsStore = defineStore('imsns', () => {
     ...recalls,
     ...sends,
     ...files,
+    ...forwards,
     /** Sends a failed message of the open chat again. */
     async resend(messageId: string): Promise<void> {
       const message = chats.messageWindow.value?.find(messageId);

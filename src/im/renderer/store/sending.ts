@@ -52,6 +52,8 @@ interface Outgoing {
 export function sending(list: ConversationList, chats: OpenChat, social: SocialLists, session: () => Session) {
   /** Messages of one chat leave in the order in which they were written, whatever each has to wait for. */
   let inTurn = serialByKey();
+  /** Wait for the ends of messages. */
+  const endings = new Map<string, (isSent: boolean) => void>();
 
   /** The part of a message's row that is the same for all kinds. */
   function rowOf({ chatType, id }: Chat, msgId: string): Outgoing['row'] {
@@ -162,6 +164,7 @@ export function sending(list: ConversationList, chats: OpenChat, social: SocialL
       );
     }
     await database.failIfSending(messageId);
+    end(messageId, false);
   }
 
   /** The answer to a message, whenever it comes: shown and stored. */
@@ -174,6 +177,12 @@ export function sending(list: ConversationList, chats: OpenChat, social: SocialL
     const conversation = seq && list.conversationListSpec.value.find((each) => each.msgId === msgId);
     if (conversation) list.changeConversation(conversation.userId, { seq: String(seq) });
     await session().database.setSendStatus({ msgid: msgId, status, seq: seq || undefined, sendedTime });
+    end(msgId, result === SENT);
+  }
+
+  function end(messageId: string, isSent: boolean): void {
+    endings.get(messageId)?.(isSent);
+    endings.delete(messageId);
   }
 
   /** Says beside a message that its receiver is no friend; once a message, also when it is sent again. */
@@ -218,10 +227,20 @@ export function sending(list: ConversationList, chats: OpenChat, social: SocialL
   }
 
   return {
-    /** Sends a text; in groups with the ids of the members that it mentions. */
-    async sendText(chat: Chat, text: string, mentioned: readonly string[] = []): Promise<void> {
+    /** Sends a text, in groups with the ids of the members that it mentions; its message's id. */
+    async sendText(chat: Chat, text: string, mentioned: readonly string[] = []): Promise<string> {
       const row = { ...rowOf(chat, crypto.randomUUID()), msgContent: text, msgContentType: MSG_CONTENT_TYPE.TEXT };
       await send(chat, { row, message: textMessage(chat, row, text, mentioned) });
+      return row.msgId;
+    },
+
+    /** Waits until a message is sent, or has failed. */
+    async isSent(messageId: string): Promise<boolean> {
+      const ending = new Promise<boolean>((resolve) => endings.set(messageId, resolve));
+      const [message] = await session().database.queryMessage(messageId);
+      const isOnItsWay = message?.send_msg_status === SEND_MSG_STATUS.SEND_ING;
+      if (!isOnItsWay) end(messageId, message?.send_msg_status === SEND_MSG_STATUS.SEND_SUCCESS);
+      return ending;
     },
 
     /** Sends a failed text again, as the newest message of the open chat. */
@@ -278,7 +297,10 @@ export function sending(list: ConversationList, chats: OpenChat, social: SocialL
 
     ackMsg,
     addLocalTip,
-    clearSending: () => void (inTurn = serialByKey()),
+    clearSending() {
+      inTurn = serialByKey();
+      endings.clear();
+    },
   };
 
   function textMessage({ chatType, id }: Chat, { msgId }: { msgId: string }, body: string, mentioned: readonly string[] = []) {

@@ -169,7 +169,12 @@ export function downloads(ongoing: Ongoing, chats: OpenChat, session: () => Sess
       const id = message.msg_id!;
       if (message.msg_content_type === MSG_CONTENT_TYPE.IMAGE) {
         const [isThere] = await current.files.isThere(message.msg_content ?? '');
-        return (isThere ? message.msg_content : message.media_url) ?? '';
+        if (isThere) return message.msg_content ?? '';
+        // One that was forwarded may be nowhere but on the server.
+        const path = message.msg_content || !message.pic_mts_url ? '' : await fetchPath(current, message, { to: original(message), op: '' });
+        if (!isPath(path)) return message.media_url ?? '';
+        await setContent(current, id, path);
+        return path;
       }
       // Its chat comes first: a picture is fetched once at a time, and an encrypted one has all its detail there, too.
       if (message.msg_content === NO_PICTURE.FAILED) fetchPicture(message);
@@ -179,8 +184,7 @@ export function downloads(ongoing: Ongoing, chats: OpenChat, session: () => Sess
       if (message.msg_file_key) return isPath(content) ? content : '';
       if (known === NO_PICTURE.EXPIRED) return '';
       if (isPath(known)) return known;
-      const to = { folder: MESSAGING_FOLDERS.ORIGINAL_PICTURES, name: message.media_remark ?? '' };
-      const path = await fetchPath(current, message, { to, op: '' });
+      const path = await fetchPath(current, message, { to: original(message), op: '' });
       // One that failed is tried again next time.
       if (path && path !== NO_PICTURE.FAILED) {
         chats.changeMessage(id, { media_thumbnail: path });
@@ -201,6 +205,8 @@ export function downloads(ongoing: Ongoing, chats: OpenChat, session: () => Sess
     clearDownloads: () => turns.clear(),
   };
 }
+
+const original = ({ media_remark }: ChatMessage) => ({ folder: MESSAGING_FOLDERS.ORIGINAL_PICTURES, name: media_remark ?? '' });
 
 /** As far as they are messaging's own. */
 async function removeFiles({ files }: Session, paths: readonly (string | null | undefined)[]): Promise<void> {

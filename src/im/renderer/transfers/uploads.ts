@@ -2,10 +2,12 @@ import { scopedLogger } from '@/framework/common/logger';
 import { i18n } from '@/langs';
 import { showFiles } from '@/platform/runtime/renderer';
 import { sendableName } from '../../common/fileNames';
+import { MESSAGING_FOLDERS } from '../../common/files';
 import { CHAT_TYPE, MSG_CONTENT_TYPE, MTS_DOWNLOAD_STATUS } from '../../common/messageValues';
-import { MTS_CODE, type UploadAnswer } from '../../common/transfers';
+import { MTS_CODE, type PassOn, type Upload, type UploadAnswer } from '../../common/transfers';
 import { quietly, SignedOut } from '../database';
 import { mesBox } from '../mesBox';
+import { addressesOf, isPath } from '../messages/pictureLook';
 import type { Chat, Session } from '../session';
 import type { ChatMessage } from '../store/messageWindow';
 import type { OpenChat } from '../store/openChat';
@@ -27,6 +29,23 @@ const chatOf = ({ chat_type, user_id }: ChatMessage): Chat => ({
   chatType: chat_type === CHAT_TYPE.GROUP ? 'groupchat' : 'chat',
   id: user_id!,
 });
+
+type Request = Pick<Upload, 'id' | 'mcode' | 'chat'>;
+type Source = Pick<PassOn, 'url' | 'fromGroupId'>;
+
+/** Where the server keeps the file of a copy that hasn't been passed on yet: its address, and the group that it comes from. */
+function sourceOf({ pic_forward_url: source, pic_mts_url: own }: ChatMessage): Source | undefined {
+  if (own || !source) return undefined;
+  const [url = '', fromGroupId = ''] = source.split(';');
+  return { url, fromGroupId };
+}
+
+/** The chat shows the copy of a picture also once the first one is gone. */
+async function copyShown(current: Session, message: ChatMessage): Promise<string | undefined> {
+  const [address] = addressesOf(message);
+  const picture = address && (await window.fetch(address).then((answer) => answer.blob()).catch(() => undefined));
+  return picture ? keepSmallCopy(current, message.media_remark ?? '', picture) : undefined;
+}
 
 /** Sends files: each message stands in its chat at once, its file goes to the server when its turn has come. */
 export function uploads(ongoing: Ongoing, chats: OpenChat, sends: Sending, session: () => Session) {
@@ -63,19 +82,18 @@ export function uploads(ongoing: Ongoing, chats: OpenChat, sends: Sending, sessi
     try {
       const chat = chatOf(message);
       const isEncrypted = await chats.isChatEncrypted(chat);
-      const mcode = await current.getMCode();
-      const answer = await ongoing.carry(current, id, async () => {
-        const [path, mimeType] = [message.msg_content!, message.media_size?.split(';')[1] ?? ''];
-        const [reply] = await current.transfers.upload({ id, mcode, path, mimeType, chat, isEncrypted });
-        return reply;
+      const request = { id, mcode: await current.getMCode(), chat };
+      const { answer, isReviewed } = await ongoing.carry(current, id, async () => {
+        const passedOn = await passOn(current, message, request, isEncrypted);
+        return { answer: passedOn ?? (await sendUp(current, message, request, isEncrypted)), isReviewed: passedOn !== undefined };
       });
       if (answer.res !== MTS_CODE.OK) {
         tellCode(answer.res);
-        await fail(current, id, MTS_DOWNLOAD_STATUS.UPLOAD_FAILED);
+        await fail(current, id, answer.res === MTS_CODE.EXPIRED ? MTS_DOWNLOAD_STATUS.EXPIRED : MTS_DOWNLOAD_STATUS.UPLOAD_FAILED);
         return;
       }
       await keepAnswer(current, message, answer);
-      const needsReview = message.msg_content_type !== MSG_CONTENT_TYPE.FILE && chat.chatType === 'groupchat' && !isEncrypted;
+      const needsReview = message.msg_content_type !== MSG_CONTENT_TYPE.FILE && chat.chatType === 'groupchat' && !isEncrypted && !isReviewed;
       // The next file needn't wait for that.
       void quietly(needsReview ? sendReviewed(current, message, answer.mid) : sendStored(message));
     } catch (error) {
@@ -92,6 +110,45 @@ export function uploads(ongoing: Ongoing, chats: OpenChat, sends: Sending, sessi
     }
   }
 
+  /** Has the server give a forwarded file to its new readers. Nothing where it has to be uploaded for them. */
+  async function passOn(current: Session, message: ChatMessage, request: Request, isEncrypted: boolean): Promise<UploadAnswer | undefined> {
+    const { msg_file_key: filekey, msg_iv: iv, msg_crypto_version: cryptoVersion } = message;
+    const source = sourceOf(message);
+    // An encrypted chat holds nothing that the server can read.
+    if (!source || (isEncrypted && !filekey)) return undefined;
+    const [answer] = await current.transfers.passOn({ ...request, ...source });
+    const isLost = answer.res !== MTS_CODE.OK && !(await isHere(current, message));
+    return answer.res === MTS_CODE.OK || isLost
+      ? { ...answer, filekey: filekey ?? '', iv: iv ?? '', cryptoVersion: cryptoVersion ?? '' }
+      : undefined;
+  }
+
+  async function sendUp(current: Session, message: ChatMessage, request: Request, isEncrypted: boolean): Promise<UploadAnswer> {
+    const source = sourceOf(message);
+    if (source && !(await isHere(current, message))) await fetchFirst(current, message, request, source);
+    const [path, mimeType] = [message.msg_content!, message.media_size?.split(';')[1] ?? ''];
+    // What was encrypted for one chat isn't plain in the next.
+    const [answer] = await current.transfers.upload({ ...request, path, mimeType, isEncrypted: isEncrypted || Boolean(message.msg_file_key) });
+    return answer;
+  }
+
+  async function fetchFirst(current: Session, message: ChatMessage, { id, mcode }: Request, { url, fromGroupId }: Source): Promise<void> {
+    const isFile = message.msg_content_type === MSG_CONTENT_TYPE.FILE;
+    const folder = isFile ? MESSAGING_FOLDERS.FILES : MESSAGING_FOLDERS.ORIGINAL_PICTURES;
+    const to = { folder, name: message.media_remark ?? '' };
+    const request = { id, mcode, address: url, groupId: fromGroupId, senderId: current.userId, to, ...(!isFile && { op: '' as const }) };
+    const [{ res, path }] = await current.transfers.download(request);
+    if (res !== MTS_CODE.OK) throw new Error(`The file to forward can't be had: ${res}`);
+    message.msg_content = path;
+    chats.changeMessage(id, { msg_content: path });
+    await current.database.setMessageContent(path, id);
+  }
+
+  async function isHere({ files }: Session, { msg_content }: ChatMessage): Promise<boolean> {
+    const [isThere] = msg_content ? await files.isThere(msg_content) : [false];
+    return isThere;
+  }
+
   async function fail({ database }: Session, id: string, state: number): Promise<void> {
     chats.changeMessage(id, { mts_download_status: state });
     await database.setDownloadStatus(state, id);
@@ -100,7 +157,7 @@ export function uploads(ongoing: Ongoing, chats: OpenChat, sends: Sending, sessi
 
   async function keepAnswer({ database }: Session, message: ChatMessage, answer: UploadAnswer): Promise<void> {
     const { mid, url, forwardUrl, cryptoVersion, iv, filekey } = answer;
-    const state = MTS_DOWNLOAD_STATUS.ON_DISK;
+    const state = message.msg_content ? MTS_DOWNLOAD_STATUS.ON_DISK : MTS_DOWNLOAD_STATUS.SENT;
     const columns = {
       mts_download_status: state,
       msg_file_mid: mid,
@@ -184,12 +241,48 @@ export function uploads(ongoing: Ongoing, chats: OpenChat, sends: Sending, sessi
       if (refusals.length) mesBox([...new Set(refusals)].join('\n'));
     },
 
+    /**
+     * Sends a copy of a message's file to another chat, whose id it gives; nothing where there is no file any more. It isn't
+     * uploaded again where the server can pass it on.
+     */
+    async forwardFile(message: ChatMessage, chat: Chat): Promise<string | undefined> {
+      const current = session();
+      const isOwn = message.sender_id === current.userId;
+      const groupId = message.chat_type === CHAT_TYPE.GROUP ? message.user_id : '';
+      const address = (isOwn && message.pic_forward_url) || message.pic_mts_url;
+      // One that was never passed on itself still names where it came from.
+      const source = address && (sourceOf(message) ? address : `${address};${groupId}`);
+      const isFile = message.msg_content_type === MSG_CONTENT_TYPE.FILE;
+      // Of a received picture the chat may have less detail.
+      const path = isFile || isOwn || message.msg_file_key ? message.msg_content : message.media_thumbnail;
+      const [isThere] = isPath(path) ? await current.files.isThere(path) : [false];
+      if (!source && !isThere) return undefined;
+      const row = {
+        msgContent: isThere ? path : '',
+        msgContentType: isFile ? MSG_CONTENT_TYPE.FILE : MSG_CONTENT_TYPE.IMAGE,
+        msgInfoType: isFile ? 'file' : 'image',
+        mediaSize: message.media_size,
+        mediaRemark: message.media_remark,
+        mtsDownloadStatus: MTS_DOWNLOAD_STATUS.UPLOAD_FAILED,
+        picForwardUrl: source,
+        picLengthWidth: message.pic_length_width,
+        cryptoVersion: message.msg_crypto_version,
+        iv: message.msg_iv,
+        filekey: message.msg_file_key,
+        ...(!isFile && { mediaUrl: await copyShown(current, message), mediaThumbnail: isThere ? path : '' }),
+      };
+      const copy = await sends.addMedia(chat, row, await mayWriteTo(chat));
+      begin(current, copy, true);
+      return copy.msg_id!;
+    },
+
     /** Sends a failed message's file again. One that has reached the server goes from there; a picture is reviewed anew. */
     async sendFileAgain(message: ChatMessage): Promise<void> {
       const current = session();
       const isExpired = message.mts_download_status === MTS_DOWNLOAD_STATUS.EXPIRED;
-      const isStored = message.msg_content_type === MSG_CONTENT_TYPE.FILE && message.pic_mts_url && !isExpired;
-      const [isThere] = isStored ? [true] : await current.files.isThere(message.msg_content ?? '');
+      const isFile = message.msg_content_type === MSG_CONTENT_TYPE.FILE;
+      const isStored = Boolean((isFile || !message.msg_content) && message.pic_mts_url) && !isExpired;
+      const isThere = isStored || sourceOf(message) !== undefined || (await isHere(current, message));
       if (!isThere) {
         mesBox(i18n.t('IM_MODULE.OV_File_Not_Exist'));
         return;
