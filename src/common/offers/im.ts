@@ -107,6 +107,8 @@ declare module '@/framework/common/events' {
     'get-invite': [count: number];
     /** The page of chats is there, and what it knows of groups with it. */
     'regist-group-service': [groups: GroupService];
+    /** The person is in another group or class than before, or in one less, or one has another name. */
+    'groups-changed': [];
     /** Several logins to the message server have failed in a row. */
     'network-broken': [];
   }

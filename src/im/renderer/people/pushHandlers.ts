@@ -1,4 +1,5 @@
 import { parseBigJson } from '@/common/bigJson';
+import { eventBus } from '@/framework/common/events';
 import { scopedLogger } from '@/framework/common/logger';
 import type { Id } from '../../common/databaseRecords';
 import type { SnsClient } from '../sns/client';
@@ -84,6 +85,7 @@ export class PushHandlers {
   }
 
   async #groupsChanged(): Promise<void> {
+    eventBus.emit('groups-changed');
     const { groupRequests, groups } = this.parts;
     await groupRequests.joined(await groups.fetchChangedTeams());
   }

@@ -18,6 +18,8 @@ export function classList() {
   const selected = shallowRef<ClassItem>();
   const isLoading = ref(false);
   const begin = turns();
+  /** The group of the class that the last load is to select. */
+  let wanted: string | undefined;
 
   function select(item: ClassItem | undefined): void {
     selected.value = item && { ...item };
@@ -28,6 +30,7 @@ export function classList() {
   /** `groupId`: the class to select, if it is there; else the one that was, else the first. */
   async function load(groupId = selected.value?.groupId): Promise<void> {
     const isCurrent = begin();
+    wanted = groupId;
     isLoading.value = true;
     const answer = await askTwice(api.getClassList, 'TeClass');
     if (!isCurrent()) return;
@@ -40,6 +43,18 @@ export function classList() {
     select(classes.value.find((item) => item.groupId === groupId) ?? classes.value[0]);
   }
 
+  /** Somebody else has changed the classes: what is open stays open, unless it is gone. */
+  async function follow(): Promise<void> {
+    if (isLoading.value) return load(wanted);
+    const isCurrent = begin();
+    const answer = await api.getClassList().catch(() => undefined);
+    if (!isCurrent() || !succeeded(answer)) return;
+    all.value = answer.classItems ?? [];
+    const { groupId, className } = selected.value ?? {};
+    const next = classes.value.find((item) => item.groupId === groupId);
+    if (!next || next.className !== className) select(next ?? classes.value[0]);
+  }
+
   function search(text: string): void {
     filter.value = text;
     select(classes.value[0]);
@@ -49,5 +64,5 @@ export function classList() {
     all.value = all.value.map((item) => (item.groupId === groupId ? { ...item, totalMemberCount } : item));
   }
 
-  return { all, filter, classes, selected, isLoading, select, load, search, setMemberCount };
+  return { all, filter, classes, selected, isLoading, select, load, follow, search, setMemberCount };
 }
