@@ -5,7 +5,7 @@ import vue from 'eslint-plugin-vue';
 import globals from 'globals';
 import tseslint from 'typescript-eslint';
 
-const FEATURES = ['im', 'share', 'conference', 'classroom'];
+const FEATURES = ['im', 'share', 'conference', 'classroom', 'team'];
 
 /** Each folder of `src` with those that it may import beside itself. */
 const MAY_IMPORT: Record<string, string[]> = {

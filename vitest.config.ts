@@ -7,6 +7,8 @@ export default defineConfig({
   resolve: { alias: { '@': fileURLToPath(new URL('./src', import.meta.url)) } },
   test: {
     silent: 'passed-only',
+    // The service's pages look as they do for people.
+    css: { include: [/service\/pages\//] },
     reporters: ['default', './test/support/secondTries.ts'],
     // Node can't import the kit's style sheets.
     server: { deps: { inline: [/element-plus\/(es\/components\/[^/]+\/style|theme-chalk)\//] } },

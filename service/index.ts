@@ -30,6 +30,9 @@ import { Received, receivedServer } from './received';
 import { SharedRecord } from './record';
 import { snsServer } from './sns';
 import { SnsControl } from './sns/control';
+import { teamMethods } from './team/methods';
+import { TeamSpace } from './team/teamSpace';
+import { votingPages } from './team/votingPages';
 import { toolletServer } from './toollets';
 import { Releases, updateServer } from './updates';
 import { webServer } from './web';
@@ -64,6 +67,7 @@ export async function startService(options: ServiceOptions = {}): Promise<Servic
   const releases = new Releases();
   const files = new StoredFiles(record.database, dataDir);
   const school = new School(record);
+  const teamSpace = new TeamSpace(record);
   let address = '';
   const context: ServiceContext = {
     record,
@@ -102,6 +106,7 @@ export async function startService(options: ServiceOptions = {}): Promise<Servic
     servers.register(pageAssets);
     servers.register(accountServer(context), { prefix: PREFIX.account });
     servers.register(webServer(context), { prefix: PREFIX.web });
+    servers.register(votingPages(context, teamSpace), { prefix: PREFIX.web });
     servers.register(logServer(context), { prefix: PREFIX.logservice });
     servers.register(analyticsServer(context), { prefix: PREFIX.metrivo });
     servers.register(updateServer(releases), { prefix: `${PREFIX.store}/Orvane_PC/release` });
@@ -114,7 +119,8 @@ export async function startService(options: ServiceOptions = {}): Promise<Servic
     servers.register(conferenceServer(context, control.meetings.options), { prefix: PREFIX.conference });
     servers.register(liveServer(context, school, lives), { prefix: PREFIX.live });
     // The classroom's host answers the client API too.
-    for (const prefix of [PREFIX.store, PREFIX.classroom]) servers.register(clientApi(context, deskMethods(school)), { prefix });
+    const methods = { ...deskMethods(school), ...teamMethods(teamSpace) };
+    for (const prefix of [PREFIX.store, PREFIX.classroom]) servers.register(clientApi(context, methods), { prefix });
     done();
   });
 

@@ -28,6 +28,7 @@ test('friends of two sites have a group, whose windows follow each change, until
 
   await press(lena, 'button', 'Add');
   await press(lena, 'menuitem', 'Create group');
+  await press(lena, 'button', 'Chat group');
   await press(lena, 'checkbox', 'Mei Rivers');
   await press(lena, 'checkbox', 'Omar Fields');
   await lena.click('textbox', 'Chat name (optional)');

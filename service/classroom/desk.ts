@@ -9,6 +9,7 @@ import { hasRefusedWords } from '../clientApi/nickname';
 import { pageLanguage, type PageLanguage } from '../pages/page';
 import { Refusal } from '../refusal';
 import { describeCourse, describeLesson } from './describe';
+import { templateLayout } from '../team/templates';
 import { EARLY_ENTRY } from './operations';
 import type { School } from './school';
 
@@ -73,8 +74,10 @@ export function deskMethods(school: School): Record<string, Method> {
 
     'client.getTabDetail'(call) {
       const { id } = call.account();
-      if (call.text('uri') !== 'Fennick_tab_myDesk') return { layoutData: [] };
       const language = pageLanguage(call.sign().locale);
+      const uri = call.text('uri');
+      if (uri === 'teamtemplates') return { layoutData: [templateLayout(call.context.addresses, language)] };
+      if (uri !== 'Fennick_tab_myDesk') return { layoutData: [] };
       const card = (layoutName: string, layoutId: number, list: object[]) => ({ layoutName, layoutId, dataList: [{ list }] });
       return {
         layoutData: [

@@ -6,8 +6,10 @@ export function isNickname(text: string): boolean {
   return text.trim() !== '' && text.length <= LONGEST;
 }
 
-export function hasRefusedWords(text: string): boolean {
-  const lower = text.toLowerCase();
-  // eslint-disable-next-line no-control-regex -- control characters are what is refused
-  return /[\u0000-\u001f<>]/.test(text) || REFUSED_WORDS.some((word) => lower.includes(word));
-}
+// eslint-disable-next-line no-control-regex -- control characters are what is refused
+export const hasRefusedCharacters = (text: string) => /[\u0000-\u001f<>]/.test(text);
+
+export const saysRefusedWords = (text: string) => REFUSED_WORDS.some((word) => text.toLowerCase().includes(word));
+
+/** For names, which are written in one line. */
+export const hasRefusedWords = (text: string) => hasRefusedCharacters(text) || saysRefusedWords(text);

@@ -102,5 +102,10 @@ export function announceChanges({ record }: ServiceContext, server: MessageServe
     });
   });
 
+  changes.on('teamServicesChanged', ({ groupId }) => {
+    const address = `api://TeamService/IGroupTodo/notifyGroupTodoRefresh?groupId=${groupId}`;
+    for (const id of groups.memberIds(groupId)) server.push(id, address);
+  });
+
   changes.on('sessionEnded', ({ session }) => server.endSession(session));
 }

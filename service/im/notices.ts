@@ -12,11 +12,11 @@ export class Notices {
     this.#database = database;
   }
 
-  /** `notice` is a record of notices by their names. */
-  add(userId: string, notice: object): void {
+  /** `notice`: a record of notices by their names, or the address of a feature that is to look. */
+  add(userId: string, notice: object | string): void {
     this.#database
       .prepare('INSERT OR REPLACE INTO im_notice (user_id, content) VALUES (?, ?)')
-      .run(userId, JSON.stringify(notice));
+      .run(userId, typeof notice === 'string' ? notice : JSON.stringify(notice));
   }
 
   next({ userId }: Reader, after: number): Envelope[] {
@@ -26,7 +26,7 @@ export class Notices {
       )
       .all(userId, after)
       .map(({ seq, content }) => {
-        const uri = `sns:/notify?msgContent=${encodeURIComponent(content)}`;
+        const uri = content.startsWith('{') ? `sns:/notify?msgContent=${encodeURIComponent(content)}` : content;
         const fields = {
           msgType: 'push',
           contentType: NOTICE_CONTENT,

@@ -61,7 +61,7 @@ export class MessageServer {
     this.#wake(notice.userIds);
   }
 
-  push(userId: string, notice: object): void {
+  push(userId: string, notice: object | string): void {
     this.notices.add(userId, notice);
     this.#wake([userId]);
   }

@@ -5,6 +5,8 @@ import pageStyle from './page.css?raw';
 import signInScript from './signIn.js?raw';
 import signInStyle from './signIn.css?raw';
 import moveOnScript from './moveOn.js?raw';
+import votingScript from './voting.js?raw';
+import votingStyle from './voting.css?raw';
 
 export type PageLanguage = 'en' | 'zh' | 'ar';
 
@@ -24,6 +26,8 @@ const ASSETS = {
   'signIn.css': { type: 'text/css', text: signInStyle },
   'signIn.js': { type: 'text/javascript', text: signInScript },
   'moveOn.js': { type: 'text/javascript', text: moveOnScript },
+  'voting.css': { type: 'text/css', text: votingStyle },
+  'voting.js': { type: 'text/javascript', text: votingScript },
 };
 type Asset = keyof typeof ASSETS;
 

@@ -29,6 +29,8 @@ export interface RecordEvents {
   /** Name, manager, picture or settings of the group; `changed` names the fields. */
   groupChanged: [{ groupId: string; operatorId: string; changed: (keyof GroupChange)[] }];
   membersChanged: [MembersChange];
+  /** The notice beside a group's chat, or its votes. */
+  teamServicesChanged: [{ groupId: string }];
   /** Signed out, revoked or banned: connections that were opened with its tokens end. */
   sessionEnded: [{ userId: string; session: string }];
 }

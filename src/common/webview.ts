@@ -26,13 +26,13 @@ export interface WebviewParams {
 /** What a window hears of its web view. */
 export type WebviewNotice =
   | [name: 'started']
-  | [name: 'stopped', title: string]
+  | [name: 'stopped', title: string, address: string]
   | [name: 'failed', code: number, description: string]
   /** Wishes of the page: a toast, the loading overlay, its own end. */
   | [name: 'showToast', text: string]
   | [name: 'showLoading' | 'hideLoading' | 'closeWebview']
-  /** The page goes to an address, or names the one of its service's first page. */
-  | [name: 'route' | 'home', address: string];
+  /** The page names the address of its service's first page. */
+  | [name: 'home', address: string];
 
 /** A web view is named by the id of the element that it fills. */
 export const WEBVIEW = {
@@ -42,12 +42,3 @@ export const WEBVIEW = {
   CLOSE: channel<[element: string]>('webview-close', PERSON_WINDOWS),
   NOTICE: channel<[element: string, notice: WebviewNotice]>('webview-notice'),
 } as const;
-
-declare module '@/framework/common/events' {
-  interface BusEvents {
-    /** The web view in this window goes one page back. */
-    'step-back': [];
-    'go-home-page': [address: string];
-    'post-webview-title': [title: string];
-  }
-}

@@ -50,6 +50,8 @@ const exceptions: Record<string, string[]> = {
   'is used but has no text': [
     'OV_SessionId_Invalid',
     'OV_Cross_Site_login',
+    // Chinese only: between a number and what it counts.
+    'OV_site_no_number',
     'CONF_JOIN_FAIL',
     'CONF_JOIN_PASSWORD_WRONG',
     'CONF_JOIN_LOCKED',

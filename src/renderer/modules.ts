@@ -11,6 +11,7 @@ const FEATURES: Record<string, () => Promise<{ default: FeatureEntry }>> = {
   imageViewer: () => import('@/im/renderer/imageViewer'),
   conference: () => import('@/conference/renderer'),
   classroom: () => import('@/classroom/renderer'),
+  team: () => import('@/team/renderer'),
 };
 
 type Outcome = { loaded(): void; failed(error: Error): void; promise: Promise<void> };

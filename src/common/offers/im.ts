@@ -47,7 +47,7 @@ export interface FoundUser {
 interface SnsOutcome {
   /** 0: done. */
   resultCode: number;
-  CException?: { errorDesc?: string };
+  CException?: { errorCode?: string | number; errorDesc?: string };
 }
 
 interface ContactService {
@@ -60,6 +60,14 @@ interface ContactService {
   updateUserSNSInfo(body: { privacySetFlags: string }): Promise<SnsOutcome | undefined>;
 }
 export const CONTACT = serviceKey<ContactService>('Contact');
+
+export interface SnsGroupApi {
+  /** Nothing where it can't be had. `setFlags` says whether people of other sites may come in. */
+  requestGroupInfo(groupId: string): Promise<{ siteID?: number; setFlags?: string } | undefined>;
+  /** Nothing where no answer came. */
+  requestInviteToJoinGrp(groupId: string, userIds: readonly string[]): Promise<SnsOutcome | undefined>;
+}
+export const SNS_GROUP_API = serviceKey<SnsGroupApi>('snsGroupApi');
 
 interface GroupService {
   /** The group's name, or one made of its first members' names; empty without either. */

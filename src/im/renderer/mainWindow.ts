@@ -1,5 +1,5 @@
 import type { MeetingInvitation } from '@/common/offers/conference';
-import { CONTACT, GB_REGIST, GROUP_SERVICE, IM_SERVICE } from '@/common/offers/im';
+import { CONTACT, GB_REGIST, GROUP_SERVICE, IM_SERVICE, SNS_GROUP_API } from '@/common/offers/im';
 import { ACCOUNT, ACCOUNT_SERVICE } from '@/framework/common/account';
 import { client } from '@/framework/renderer';
 import { connectIm } from '@/platform/im/renderer';
@@ -82,6 +82,7 @@ export function startMessaging(registry: Registry): void {
   injector.register(GB_REGIST, messaging.gbRegist);
   injector.register(CONTACT, social.contact);
   injector.register(GROUP_SERVICE, social.groupService);
+  injector.register(SNS_GROUP_API, social.snsGroupApi);
 
   eventBus.on('orvane-login', () => void messaging.signIn());
   eventBus.on('orvane-loginSns', () => void social.login());

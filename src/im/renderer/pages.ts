@@ -11,6 +11,8 @@ const drawerPages = [
   { path: 'groupManageEdit', name: 'groupManageEdit', component: () => import('./people/groups/GroupManageEdit.vue') },
   { path: 'groupMemberDelete', name: 'groupMemberDelete', component: () => import('./people/groups/GroupMemberDelete.vue') },
   { path: 'networkBroken', name: 'networkBroken', component: () => import('./chat/NetworkBroken.vue') },
+  // The drawer itself shows the service.
+  { path: 'groupServicepage', name: 'groupServicepage', components: {} },
   { path: 'transferGroupManage', name: 'transferGroupManage', component: () => import('./people/groups/TransferGroupManage.vue') },
 ];
 

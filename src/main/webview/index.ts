@@ -68,12 +68,13 @@ export function installWebviews({ runtime }: Application): void {
 
 function listen(frame: Frame, tell: (...notice: WebviewNotice) => void): void {
   frame.on('started', () => tell('started'));
-  frame.on('stopped', async () => tell('stopped', await frame.readTitle().catch(() => '')));
+  const stopped = async () => tell('stopped', await frame.readTitle().catch(() => ''), frame.address);
+  frame.on('stopped', stopped);
+  frame.on('moved', stopped);
   frame.on('loadFailed', ({ code, text }) => tell('failed', code, text));
   frame.on('call', (name, first, second) => {
     switch (name) {
       case 'launchPage':
-        tell('route', String(first));
         return frame.load(String(first));
       case 'enableAction':
         return first === 'gohome' ? tell('home', String(second)) : undefined;

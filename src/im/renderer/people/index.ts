@@ -20,6 +20,7 @@ import { GroupRequests } from './groups/groupRequests';
 import { GroupService } from './groups/groupService';
 import { GroupSync } from './groups/groupSync';
 import { addSceneGroup } from './groups/sceneGroup';
+import { snsGroupApi } from './groups/snsGroupApi';
 import { HeadInfoCache } from './headInfo';
 import { NewFriends } from './newFriends';
 import type { SocialParts } from './parts';
@@ -75,6 +76,7 @@ export function createSocialNetwork(parts: SocialParts, access = snsAccess) {
     groupNotifyText: new GroupNotifyText(sns, parts),
     groupHelper: new SnsGroupHelper(sns, access, parts),
     contact,
+    snsGroupApi: snsGroupApi(sns),
 
     /**
      * Once the user's database is open, and again for `orvane-loginSns`: signs in to the social network and the push

@@ -156,9 +156,13 @@ class BrowserFrame implements Frame {
     session.post('Page.addScriptToEvaluateOnNewDocument', { source: bridgeSource(bridge), runImmediately: true });
   }
 
-  navigated({ id, url, unreachableUrl }: Protocol.Page.Frame): void {
+  get address(): string {
+    return this.#address;
+  }
+
+  navigated({ id, url, urlFragment = '', unreachableUrl }: Protocol.Page.Frame): void {
     if (id !== this.id) return;
-    this.#address = unreachableUrl ?? url;
+    this.#address = unreachableUrl ?? url + urlFragment;
     if (!unreachableUrl) return;
     // Without the query, which may hold a sign-in's code.
     const { origin, pathname } = new URL(unreachableUrl);
@@ -183,7 +187,9 @@ class BrowserFrame implements Frame {
   }
 
   async readTitle(): Promise<string> {
-    const answer = await this.#session?.send('Runtime.evaluate', { expression: 'document.title' });
+    // A page that was just told of its new address sets the title now.
+    const expression = 'new Promise((resolve) => setTimeout(() => resolve(document.title)))';
+    const answer = await this.#session?.send('Runtime.evaluate', { expression, awaitPromise: true });
     return String(answer?.result.value ?? '');
   }
 
@@ -216,6 +222,11 @@ class BrowserFrame implements Frame {
       if (frameId === this.id) this.#emit('stopped');
     });
     session.on('Page.frameNavigated', ({ frame }) => this.navigated(frame));
+    session.on('Page.navigatedWithinDocument', ({ frameId, url }) => {
+      if (frameId !== this.id) return;
+      this.#address = url;
+      this.#emit('moved');
+    });
     // The browser takes one window a click for the person's wish.
     session.on('Page.windowOpen', ({ url, userGesture }) => {
       if (userGesture) this.#emit('newWindow', { address: url });

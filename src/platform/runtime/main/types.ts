@@ -188,6 +188,8 @@ export interface FrameEvents {
   loaded: [];
   /** No load is under way any more. */
   stopped: [];
+  /** The page has gone to another address without being loaded anew. */
+  moved: [];
   loadFailed: [LoadFailure];
   /** A page called one of the bridge's functions. */
   call: [name: string, ...args: unknown[]];
@@ -198,6 +200,8 @@ export interface FrameEvents {
 
 /** A page of another host over a window's own page, with no power but its bridge. */
 export interface Frame {
+  /** Of the page that is shown now. */
+  readonly address: string;
   on<E extends keyof FrameEvents>(event: E, listener: (...args: FrameEvents[E]) => void): Dispose;
   /** Frames are hidden at first. */
   show(): void;

@@ -5,7 +5,7 @@ import { api } from '../../server/api';
 import type { ClassItem } from '../../server/api/classes';
 import { askTwice, succeeded } from '../../server/secondTry';
 import { useClassroomStore } from '../../server/store';
-import { turns } from '../../server/turns';
+import { turns } from '@/common/turns';
 
 /** The person's classes, and the one that is selected, which the store knows too. */
 export function classList() {

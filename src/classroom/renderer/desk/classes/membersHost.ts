@@ -3,15 +3,17 @@ import { ACCOUNT } from '@/framework/common/account';
 import { eventBus, injector, scopedLogger } from '@/framework/renderer';
 import { i18n } from '@/langs';
 import { runtime } from '@/platform/runtime/renderer';
+import { memberSheets } from '@/renderer/memberSheets';
 import type { Imported, MembersHost, MemberTexts, SheetRefusal } from '@/ui/addMembers/host';
 import { isSupportCrossStation } from '@/ui/addMembers/host';
 import { toast } from '@/ui/toast';
 import { ImportAddType, ReportResult } from '../../../common/classroomEnums';
-import { CLASS_CODE, RESULT_CODE, type Answer } from '../../../common/records';
+import { CLASS_CODE, RESULT_CODE } from '../../../common/records';
 import { tellError } from '../../components/tell';
 import { api } from '../../server/api';
 import type { GroupInfo } from '../../server/api/groups';
 import { classroomReporter } from '../../server/reports';
+import { request } from '../../server/request';
 import { useClassroomStore } from '../../server/store';
 
 const texts: MemberTexts = {
@@ -80,19 +82,8 @@ export function classMembersHost({ grpID, siteID, setFlags }: GroupInfo, memberI
     }
   }
 
-  async function importSheet(file: File): Promise<Imported | SheetRefusal> {
-    const form = new FormData();
-    form.append('file', file);
-    form.append('fileSize', String(file.size));
-    const data = await api.importClassMember(classId, form).then((answer) => answer.data, () => undefined);
-    if (data?.result?.resultCode === RESULT_CODE.OK) {
-      const { successNum, failedNum, failedItems } = data;
-      classroomReporter.reportImportMember(ImportAddType.ACCOUNT, classId, SUCCEED, successNum, failedNum);
-      if (successNum) changed();
-      return { successNum, failedNum, failedItems };
-    }
-    classroomReporter.reportImportMember(ImportAddType.ACCOUNT, classId, FAILED, undefined, undefined, data?.result);
-    switch (data?.result?.resultCode) {
+  function refusal(code?: number): SheetRefusal {
+    switch (code) {
       case CLASS_CODE.FULL:
         return { reason: i18n.t('KVT_Liveportal_ImportStu_Failed_Limit') };
       case CLASS_CODE.EMPTY_SHEET:
@@ -105,29 +96,24 @@ export function classMembersHost({ grpID, siteID, setFlags }: GroupInfo, memberI
     }
   }
 
-  async function fetchTemplate(): Promise<Uint8Array<ArrayBuffer> | undefined> {
-    if (store.templateUrl) {
-      runtime.send(MAIN_EVENTS.OPEN_EXTERNALLY, store.templateUrl);
-      return undefined;
-    }
-    const told = (outcome: unknown) => classroomReporter.reportDevEvent('ImportStudents', 'download', 'getTemplate', outcome);
-    const bytes = await api.getTemplate().then(({ data }) => data, () => undefined);
-    const refusal = bytes && refusalIn(bytes);
-    told(refusal?.result ?? (bytes ? 'success' : 'enter catch failed!'));
-    if (bytes && !refusal) return bytes;
-    if (refusal?.result.resultCode === RESULT_CODE.NOT_APPROVED) eventBus.emit('supplement-info');
+  function templateRefused(code?: number): void {
+    if (code === RESULT_CODE.NOT_APPROVED) eventBus.emit('supplement-info');
     tellError('KVT_Common_DownloadTemplateFailed');
+  }
+
+  const sheets = memberSheets({ client: request, classId, refusal, templateRefused });
+
+  async function importSheet(file: File): Promise<Imported | SheetRefusal> {
+    const outcome = await sheets.import(file);
+    if ('successNum' in outcome && outcome.successNum) changed();
+    return outcome;
+  }
+
+  async function fetchTemplate(): Promise<Uint8Array<ArrayBuffer> | undefined> {
+    if (!store.templateUrl) return sheets.fetchTemplate();
+    runtime.send(MAIN_EVENTS.OPEN_EXTERNALLY, store.templateUrl);
     return undefined;
   }
 
   return { texts, group: { siteID, setFlags, memberIds }, invite, sheets: { import: importSheet, fetchTemplate } };
-}
-
-/** The service's answer in place of the file. */
-function refusalIn(bytes: Uint8Array): Answer | undefined {
-  try {
-    return JSON.parse(new TextDecoder().decode(bytes)) as Answer;
-  } catch {
-    return undefined;
-  }
 }

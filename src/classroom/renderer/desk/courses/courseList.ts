@@ -8,7 +8,7 @@ import type { SeriesInfo } from '../../../common/records';
 import { api } from '../../server/api';
 import { classroomReporter } from '../../server/reports';
 import { askTwice, succeeded } from '../../server/secondTry';
-import { turns } from '../../server/turns';
+import { turns } from '@/common/turns';
 
 /** `status` of an entry that is the heading of a group. */
 export const GROUP_HEADING = 9;

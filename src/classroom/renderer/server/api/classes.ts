@@ -37,12 +37,6 @@ export interface ClassSearchResult {
   classDetailUri: string;
 }
 
-interface Imported {
-  successNum: number;
-  failedNum: number;
-  failedItems: { account: string; resultDesc: string }[];
-}
-
 const outcomeOf = ({ resultCode }: Result) => (resultCode ? FAILED : SUCCEED);
 
 /** Leaving or disbanding a class: no answer is false, never an error. */
@@ -113,12 +107,4 @@ export const classCalls = {
       ),
       (result) => reporter.reportCopyClass(classId, result),
     ),
-
-  /** The whole response. */
-  importClassMember: (classId: string, form: FormData): Promise<HttpResponse<With<Imported>>> =>
-    request.post(`${paths.getUserClassDetail}${classId}/member/import`, form),
-
-  /** The whole response: the sheet's bytes, or an answer as JSON. */
-  getTemplate: (): Promise<HttpResponse<Uint8Array<ArrayBuffer>>> =>
-    request.get(paths.getTemplate, { responseType: 'bytes' }),
 };

@@ -22,7 +22,6 @@ export const classroomApiPaths = {
   getCommonConfig: `${SCHOOL}/common/config/`,
   getUserComplainStatus: `${SCHOOL}/user/complain/status`,
   updateClass: `${SCHOOL}/class`,
-  getTemplate: `${SCHOOL}/template`,
   searchClass: `${SCHOOL}/class/search/`,
   startCallRoll: `${SCHOOL}/callRoll`,
   getLastCallRoll: `${SCHOOL}/callRoll/last`,

@@ -1,3 +1,5 @@
+import { GROUP_SERVICE_LIST } from '@/common/offers/team';
+import { injector } from '@/framework/common/injector';
 import { i18n } from '@/langs';
 import { SEND_MSG_STATUS } from '../../../common/messageValues';
 import type { SnsClient } from '../../sns/client';
@@ -47,6 +49,8 @@ export class GroupActions {
     if (!reply?.grpID || reply.result) return undefined;
 
     const grpID = String(reply.grpID);
+    // The group's chat needn't wait for its services.
+    void injector.get(GROUP_SERVICE_LIST)?.transSyncTeam({ groupId: grpID, siteId: root.userInfo.siteId });
     // People of other sites can only be asked once the group is there.
     const answer = far.length ? (await this.#invite(grpID, far, '', 1))?.InviteToJoinGrpRsp : {};
     await groupService.ensureGroup(grpID);

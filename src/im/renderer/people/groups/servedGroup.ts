@@ -1,0 +1,15 @@
+import { computed } from 'vue';
+import type { ServedGroup } from '@/common/offers/team';
+import { hasOtherSites } from '../../../common/groupSites';
+import { useImsnsStore } from '../../store';
+import { useGroupRights } from './groupRights';
+
+/** The open group, as its services need to know it. */
+export function useServedGroup() {
+  const store = useImsnsStore();
+  const { isManager } = useGroupRights();
+  return computed((): ServedGroup => {
+    const { group_id: groupId, site_id: siteId } = store.currntGroups;
+    return { groupId, siteId, crossSite: hasOtherSites(store.currntGroups) ? 1 : 0, isadmin: isManager.value };
+  });
+}

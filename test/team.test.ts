@@ -1,0 +1,67 @@
+import { expect, test } from 'vitest';
+import { startWith, until } from './support/chat';
+import type { Client } from './support/client';
+import { World } from './support/world';
+
+const world = new World();
+
+const bubbles = ({ main }: Client) => main.$$eval('.bubble-bar button', (all) => all.map((each) => each.textContent.trim()));
+
+async function openTeam(client: Client): Promise<void> {
+  await (await client.main.waitForSelector('.conversation ::-p-text(Garden)'))!.click();
+  await client.see('heading', 'Garden');
+}
+
+/** The page with the group's votes, inside the drawer. */
+const voting = ({ main }: Client) => main.waitForFrame((frame) => frame.url().includes('/web/voting'));
+
+test('a team has a notice and votes beside its chat', async () => {
+  const [lena, omar] = await Promise.all([startWith(world, 'lena'), startWith(world, 'omar')]);
+  await lena.click('button', 'Add');
+  await lena.click('menuitem', 'Create group');
+  await (await lena.main.waitForSelector('.team-templates ::-p-text(Team)'))!.click();
+  await (await lena.see('textbox', 'Name')).type('Garden');
+  await lena.click('button', 'CREATE');
+  await lena.click('button', 'ADD MEMBERS');
+  await lena.click('checkbox', 'Omar Fields');
+  await lena.click('button', 'OK');
+  await openTeam(lena);
+  await openTeam(omar);
+
+  await lena.click('button', 'Group settings');
+  await lena.click('button', 'Group notice');
+  const notice = (await lena.main.waitForSelector('.group-notice textarea'))!;
+  await notice.type('From the moderator');
+  await lena.click('button', 'POST');
+  await lena.main.waitForSelector('text/Contains sensitive words. Please change it.');
+  await notice.click({ count: 3 });
+  await notice.type('Bring boots');
+  const goOn = await world.stopService();
+  await lena.click('button', 'POST');
+  await lena.main.waitForSelector('text/Unable to post. Try again later.');
+  await goOn();
+  await lena.click('button', 'POST');
+  await until(async () => expect(await bubbles(omar)).toEqual(['Group notice']));
+  await omar.click('button', 'Group notice');
+  await omar.main.waitForSelector('text/Bring boots');
+
+  // The drawer lies over the button.
+  await (await omar.see('button', 'Group settings')).press('Enter');
+  await omar.click('button', 'Vote');
+  const his = await voting(omar);
+  await omar.click('button', 'New vote', his);
+  await (await omar.see('textbox', 'Question', his)).type('When?');
+  await (await omar.see('textbox', 'Answer 1', his)).type('Today');
+  await (await omar.see('textbox', 'Answer 2', his)).type('Tomorrow');
+  await omar.click('button', 'Start', his);
+  await until(async () => expect(await bubbles(lena)).toEqual(['Group notice', 'When?']));
+  await lena.click('button', 'When?');
+  const hers = await voting(lena);
+  await lena.click('radio', 'Tomorrow', hers);
+  await lena.click('button', 'Vote', hers);
+  await hers.waitForSelector('text/Votes: 1');
+  await until(async () => expect(await bubbles(lena)).toEqual(['Group notice']));
+  await lena.click('button', 'Back to first page');
+  await lena.see('button', 'New vote', hers);
+  await lena.see('heading', 'Votes');
+});
