@@ -28,10 +28,10 @@ test('a message is copied, taken back on both sides, and deleted on one', async 
   await until(async () => expect(await read(omar)).toEqual(['first', 'second', 'third']));
 
   await openMenu(omar);
-  await until(async () => expect(await menu(omar)).toEqual(['Copy', 'Delete']));
+  await until(async () => expect(await menu(omar)).toEqual(['Copy', 'Forward', 'Delete']));
   const [, , bubble] = await lena.main.$$('.message-bubble');
   await bubble!.click({ button: 'right' });
-  await until(async () => expect(await menu(lena)).toEqual(['Copy', 'Recall', 'Delete']));
+  await until(async () => expect(await menu(lena)).toEqual(['Copy', 'Forward', 'Recall', 'Delete']));
   await lena.click('menuitem', 'Recall');
   await until(async () => expect((await tips(lena)).at(-1)).toMatch('You recalled a message'));
   expect(await typed(lena)).toBe('');
