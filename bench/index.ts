@@ -15,6 +15,7 @@ const MEASURES: Record<string, () => Promise<{ run(print: Print): Promise<void> 
   crowd: () => import('./crowd'),
   live: () => import('./live'),
   students: () => import('./students'),
+  effects: () => import('./effects'),
 };
 
 // The log's lines would stand between the results.
