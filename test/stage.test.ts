@@ -22,10 +22,17 @@ afterAll(() => rm(folder, { recursive: true }));
 
 const LENA: TestDevices = { colour: [255, 0, 0], tone: 500 };
 const MEI: TestDevices = { colour: [0, 0, 255], tone: 1500 };
-const OMAR: TestDevices = { colour: [0, 255, 0], tone: 2500 };
+/** Has no camera. */
+const OMAR: TestDevices = { tone: 2500 };
 
 const eventually = (check: () => unknown) => vi.waitFor(check, { timeout: 30_000, interval: 100 });
 const reads = (page: Page, text: string) => page.waitForSelector(`text/${text}`, { visible: true, timeout: 30_000 });
+/** Ends with the question gone: the next one may have the same button. */
+async function answers(client: Client, page: Page, question: string, button: string): Promise<void> {
+  await reads(page, question);
+  await client.click('button', button, page);
+  await page.waitForSelector(`text/${question}`, { hidden: true });
+}
 const withDevices = (devices: TestDevices) => ({ env: { ORVANE_BROWSER: testBrowser(folder, devices) } });
 
 async function signedIn(account: string, name: string, devices: TestDevices): Promise<Client> {
@@ -69,11 +76,10 @@ const watches = (page: Page, colours: number[][]) =>
 const hears = (page: Page, tones: number[]) =>
   eventually(async () => expect(rounded((await page.evaluate(() => senses.tones())).toSorted((a, b) => a - b), 100)).toEqual(tones));
 
-const [RED, BLUE, GREEN] = [
-  [250, 0, 0],
-  [0, 0, 250],
-  [0, 250, 0],
-] as const;
+const RED = [250, 0, 0];
+const BLUE = [0, 0, 250];
+/** Stands in for a camera that is off. */
+const GREY = [150, 150, 150];
 
 test('students come onto the stage, where all see and hear each other; the others see them in a row', async () => {
   const [lena, mei, omar] = await Promise.all([
@@ -87,44 +93,50 @@ test('students come onto the stage, where all see and hear each other; the other
   await lena.click('button', 'Camera', tutor);
   await lena.click('button', 'Microphone', tutor);
   const [meisPage, omarsPage] = await Promise.all([open(mei, 'student', lesson), open(omar, 'student', lesson)]);
-  await watches(omarsPage, [[...RED]]);
+  await watches(omarsPage, [RED]);
 
-  const raiseHand = async (client: Client, page: Page) => {
-    await client.click('button', 'Raise hand', page);
-    await client.click('button', 'OK', page);
-    await reads(page, "Hand raised. Wait for the tutor's response.");
-    await lena.click('button', 'Raised hands', tutor);
-    await lena.click('button', 'ACCEPT', tutor);
-  };
-  await raiseHand(mei, meisPage);
-  await shows(tutor, { 'Mei Rivers': [...BLUE] });
+  await lena.click('tab', 'Students (2)', tutor);
+  await tutor.locator('.student-row:has([title="Mei Rivers"]) > button').click();
+  await lena.click('menuitem', 'Connect', tutor);
+  await answers(mei, meisPage, 'The tutor called on you to answer a question.', 'ACCEPT');
+  await answers(mei, meisPage, 'If you agree, your camera and microphone will be turned on', 'AGREE');
+  await shows(tutor, { 'Mei Rivers': BLUE });
   await hears(tutor, [1500]);
-  await shows(meisPage, { Tutor: [...RED], 'Mei Rivers': [...BLUE] });
+  await shows(meisPage, { Tutor: RED, 'Mei Rivers': BLUE });
   await hears(meisPage, [500]);
-  await watches(omarsPage, [[...RED], [...BLUE]]);
+  await watches(omarsPage, [RED, BLUE]);
 
-  await raiseHand(omar, omarsPage);
-  await shows(tutor, { 'Mei Rivers': [...BLUE], 'Omar Fields': [...GREEN] });
-  await shows(omarsPage, { Tutor: [...RED], 'Omar Fields': [...GREEN], 'Mei Rivers': [...BLUE] });
+  await omar.click('button', 'Raise hand', omarsPage);
+  await answers(omar, omarsPage, 'If the tutor calls on you', 'OK');
+  await answers(omar, omarsPage, 'No camera detected. Raise hand anyway?', 'OK');
+  await reads(omarsPage, "Hand raised. Wait for the tutor's response.");
+  await lena.click('button', 'Raised hands', tutor);
+  await lena.click('button', 'ACCEPT', tutor);
+  await answers(lena, tutor, "Omar Fields doesn't have a camera. Continue anyway?", 'OK');
+  await shows(tutor, { 'Mei Rivers': BLUE, 'Omar Fields': undefined });
+  await shows(omarsPage, { Tutor: RED, 'Omar Fields': undefined, 'Mei Rivers': BLUE });
   await hears(omarsPage, [500, 1500]);
   await lena.click('button', "Mute everyone's microphone", tutor);
   await hears(omarsPage, [500]);
   await mei.click('button', 'Microphone', meisPage);
   await hears(omarsPage, [500, 1500]);
   await mei.click('button', 'Camera', meisPage);
-  await shows(omarsPage, { Tutor: [...RED], 'Omar Fields': [...GREEN], 'Mei Rivers': undefined });
+  await shows(omarsPage, { Tutor: RED, 'Omar Fields': undefined, 'Mei Rivers': undefined });
 
   await mei.kill();
-  await shows(tutor, { 'Omar Fields': [...GREEN] });
+  await shows(tutor, { 'Omar Fields': undefined });
   const again = await world.start(mei, withDevices(MEI));
   await isIn(again, 'Mei Rivers');
   const meisNewPage = await open(again, 'student', lesson);
-  await watches(meisNewPage, [[...RED], [...GREEN]]);
-  await raiseHand(again, meisNewPage);
-  await shows(omarsPage, { Tutor: [...RED], 'Omar Fields': [...GREEN], 'Mei Rivers': [...BLUE] });
+  await watches(meisNewPage, [RED, GREY]);
+  await again.click('button', 'Raise hand', meisNewPage);
+  await answers(again, meisNewPage, 'If the tutor calls on you', 'OK');
+  await lena.click('button', 'Raised hands', tutor);
+  await lena.click('button', 'ACCEPT', tutor);
+  await shows(omarsPage, { Tutor: RED, 'Omar Fields': undefined, 'Mei Rivers': BLUE });
 
   await lena.click('button', 'Disconnect everyone', tutor);
   await lena.click('button', 'OK', tutor);
   await reads(omarsPage, 'The tutor ended your connection.');
-  for (const page of [omarsPage, meisNewPage]) await watches(page, [[...RED]]);
+  for (const page of [omarsPage, meisNewPage]) await watches(page, [RED]);
 });
