@@ -7,6 +7,8 @@ export async function testLive() {
   const handlers = new Map<string, ((...args: unknown[]) => void)[]>();
   /** By call; each answer is used once, and the last one stays. */
   const answers: Partial<Record<keyof LiveCastCalls, LiveCastResult[]>> = {};
+  /** How many there are. */
+  const devices = { getVideoDevices: 1, getAudioRecordingDevices: 1 };
   const calls: [name: string, ...args: unknown[]][] = [];
 
   const answerTo = (name: keyof LiveCastCalls): LiveCastResult => {
@@ -18,15 +20,15 @@ export async function testLive() {
     get:
       (_target, name: keyof LiveCastCalls) =>
       (...args: unknown[]) => {
-        const callback = args.find((arg) => typeof arg === 'function') as (answer: LiveCastResult) => void;
+        const callback = args.find((arg) => typeof arg === 'function') as ((answer: LiveCastResult) => void) | undefined;
         if (name.startsWith('on')) {
           handlers.set(name, [...(handlers.get(name) ?? []), callback as never]);
           return undefined;
         }
         calls.push([name, ...args.filter((arg) => arg !== callback)]);
-        if (name === 'getVideoDevices') return [{}];
+        if (name in devices) return Array.from({ length: devices[name as keyof typeof devices] });
         if (name === 'getMsgUUID') return crypto.randomUUID();
-        void Promise.resolve().then(() => callback(answerTo(name)));
+        void Promise.resolve().then(() => callback?.(answerTo(name)));
         return undefined;
       },
   });
@@ -37,6 +39,7 @@ export async function testLive() {
 
   return {
     live,
+    devices,
     answers,
     calls,
     called: (name: keyof LiveCastCalls) => calls.filter(([each]) => each === name).map(([, ...args]) => args),
