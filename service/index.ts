@@ -7,6 +7,7 @@ import { analyticsServer } from './analytics';
 import { classroomServer } from './classroom';
 import { ClassroomControl } from './classroom/control';
 import { deskMethods } from './classroom/desk';
+import { publicPictures } from './classroom/publicPictures';
 import { School } from './classroom/school';
 import { clientApi } from './clientApi';
 import { ClientApiControl } from './clientApi/control';
@@ -77,6 +78,7 @@ export async function startService(options: ServiceOptions = {}): Promise<Servic
     },
   };
   const lives = new Lives(context, school);
+  const pictures = publicPictures(context);
   const control: Control = {
     fault: (fault) => faults.add(fault),
     clearFaults: () => faults.clear(),
@@ -116,10 +118,11 @@ export async function startService(options: ServiceOptions = {}): Promise<Servic
     servers.register(mtsServer(context, files, control.mts), { prefix: PREFIX.mts });
     servers.register(classroomServer(context, school, signInOperations(lives)), { prefix: PREFIX.classroom });
     servers.register(toolletServer, { prefix: PREFIX.classroom });
+    servers.register(pictures.server, { prefix: PREFIX.classroom });
     servers.register(conferenceServer(context, control.meetings.options), { prefix: PREFIX.conference });
     servers.register(liveServer(context, school, lives), { prefix: PREFIX.live });
     // The classroom's host answers the client API too.
-    const methods = { ...deskMethods(school), ...teamMethods(teamSpace) };
+    const methods = { ...deskMethods(school), ...teamMethods(teamSpace), ...pictures.methods };
     for (const prefix of [PREFIX.store, PREFIX.classroom]) servers.register(clientApi(context, methods), { prefix });
     done();
   });

@@ -39,8 +39,10 @@ test('tutor and students write, send gifts and praise, rename themselves, and si
   await mei.click('button', '🙂', student);
   await student.keyboard.press('Enter');
   await until(async () => expect(await read(tutor)).toEqual(['Mei Rivers：1 <b>2</b> 🙂']));
+  world.service.control.live.refuse('sendImMsg', 500);
   await lenasBox!.type('Well done');
   await tutor.keyboard.press('Enter');
+  await lena.click('button', 'Send again', tutor);
   await mei.click('button', 'Send a gift', student);
   await lena.click('tab', 'Students (1)', tutor);
   await (await lena.see('textbox', 'Search', tutor)).type('RIV');

@@ -37,6 +37,18 @@ test('while the tutor has muted all, students can change their names and nothing
   await soon(() => expect(read(lena)).toEqual([name, { content: 'a' }]));
 });
 
+test('a tutor reaches whom they name, a student only the tutor, and nobody in the name of others', async () => {
+  const [lena, omar] = await world.begin();
+  const send = async (from: LivePerson, to: LivePerson[], msgId: string) => {
+    const targetParticipants = to.map(({ userId: participantId }) => ({ participantId }));
+    return (await from.ask((cast, done) => cast.sendAppDataReq({ msgId, targetParticipants, data: msgId }, done))).code;
+  };
+  expect([await send(lena, [omar], 'a'), await send(omar, [lena], 'b'), await send(omar, [lena], 'b')]).toEqual([0, 0, 0]);
+  expect([await send(omar, [omar], 'c'), await send(lena, [], 'd')]).toEqual([403, 403]);
+  await soon(() => expect(omar.heard('onAppDataNotify')).toEqual([{ data: 'a', sendFrom: { participantId: lena.userId } }]));
+  expect(lena.heard('onAppDataNotify')).toEqual([{ data: 'b', sendFrom: { participantId: omar.userId } }]);
+});
+
 test('the list of people comes in pages, with the names as they are now', async () => {
   const [lena] = await world.begin();
   const { api, signIn } = testClient(world.service.address);

@@ -1,5 +1,6 @@
+import type { LiveNotice } from '@/platform/media/common/liveLine';
 import { LIVE_CODE } from '@/platform/media/common/lives';
-import { text, WrongRequest } from '../checks';
+import { list, text, WrongRequest } from '../checks';
 import { Refusal } from '../refusal';
 import { DONE, type Handlers } from './handling';
 import type { Guest } from './joining';
@@ -30,16 +31,27 @@ function read({ room, place }: Guest, { id, targetId, content }: { id?: string; 
 }
 
 /** What people in a lesson send each other. */
-export const messageHandlers: Handlers<'sendImMsg' | 'sendImCustomMsg'> = {
+export const messageHandlers: Handlers<'sendImMsg' | 'sendImCustomMsg' | 'sendAppDataReq'> = {
   sendImMsg(guest, message) {
     const { room, place } = guest;
     const { content: body, ...about } = read(guest, message);
     if (!place.isTutor && isMuted(room) && !isRenaming(body)) throw new Refusal(LIVE_CODE.FORBIDDEN, 'Students may not write');
-    room.pass(['onImTextMessage', { ...about, body }], place);
+    if (room.isNew(about.msgId)) room.tell(['onImTextMessage', { ...about, body }], place);
     return DONE;
   },
   sendImCustomMsg(guest, message) {
-    guest.room.pass(['onImCustomMessage', read(guest, message)], guest.place);
+    const { room, place } = guest;
+    const custom = read(guest, message);
+    if (room.isNew(custom.msgId)) room.tell(['onImCustomMessage', custom], place);
+    return DONE;
+  },
+  sendAppDataReq({ room, place }, { msgId, targetParticipants, data }) {
+    const wanted = new Set(list(targetParticipants).map((target) => text(Object(target).participantId)));
+    const receivers = room.places.filter((each) => wanted.has(each.participant.participantId) && (place.isTutor || each.isTutor));
+    const { participantId } = place.participant;
+    const notice: LiveNotice = ['onAppDataNotify', { data: text(data, LONGEST_MESSAGE), sendFrom: { participantId } }];
+    if (!receivers.length) throw new Refusal(LIVE_CODE.FORBIDDEN, 'Nobody is there whom this may reach');
+    if (room.isNew(text(msgId))) for (const receiver of receivers) receiver.hear(notice);
     return DONE;
   },
 };

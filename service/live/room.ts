@@ -1,5 +1,5 @@
 import { ABSENCE_TOLD, LIVE_PLACE_KEPT, type LiveLineNotice } from '@/platform/media/common/liveLine';
-import { LIVE_ROLE, LIVE_STATE, type BusinessStates, type LiveMessages, type LiveParticipant, type LiveState, type OtherDevice } from '@/platform/media/common/lives';
+import { LIVE_ROLE, LIVE_STATE, type BusinessStates, type LiveParticipant, type LiveState, type OtherDevice } from '@/platform/media/common/lives';
 import type { Line as RoomLine } from '../roomLine';
 import type { LiveRecord } from './record';
 import { Stage } from './stage';
@@ -97,12 +97,9 @@ export class Room {
     for (const place of this.#places.values()) if (place !== but) place.hear(notice);
   }
 
-  /** Tells everybody else what somebody has sent, once. */
-  pass(message: Extract<LiveLineNotice, [keyof LiveMessages, unknown]>, from: Place): void {
-    const [, { msgId }] = message;
-    if (this.#messages.has(msgId)) return;
-    this.#messages.add(msgId);
-    this.tell(message, from);
+  /** Whether a message is sent for the first time. */
+  isNew(msgId: string): boolean {
+    return !this.#messages.has(msgId) && Boolean(this.#messages.add(msgId));
   }
 
   add(person: Omit<LiveParticipant, 'mediaUid'>, device: OtherDevice, line: Line): Place {

@@ -1,38 +1,58 @@
-/* Asks the students to choose a letter and counts their answers. */
+/* Asks the students for a letter, a few words, pictures or the visit of a page, and gathers their answers. */
 /* global classroom */
 (() => {
   const TEXTS = {
-    en: ['Quiz', 'Choices', 'Ask the students', 'End the question', 'Answers: ', 'The question could not be sent.'],
-    zh: ['小测验', '选项数', '向学生提问', '结束提问', '回答人数：', '问题发送失败。'],
-    ar: ['اختبار', 'الخيارات', 'اسأل الطلاب', 'إنهاء السؤال', 'الإجابات: ', 'تعذر إرسال السؤال.'],
+    en: {
+      title: 'Quiz', ask: 'Ask the students', end: 'End the question', answers: 'Answers: ', failed: 'The question could not be sent.',
+      select: 'One choice', multi: 'Several choices', text: 'Text', file: 'Images', link: 'Visit a page', count: 'Choices', url: 'Address',
+    },
+    zh: {
+      title: '小测验', ask: '向学生提问', end: '结束提问', answers: '回答人数：', failed: '问题发送失败。',
+      select: '单选', multi: '多选', text: '文字', file: '图片', link: '访问网页', count: '选项数', url: '网址',
+    },
+    ar: {
+      title: 'اختبار', ask: 'اسأل الطلاب', end: 'إنهاء السؤال', answers: 'الإجابات: ', failed: 'تعذر إرسال السؤال.',
+      select: 'خيار واحد', multi: 'عدة خيارات', text: 'نص', file: 'صور', link: 'زيارة صفحة', count: 'الخيارات', url: 'العنوان',
+    },
   };
+  const KINDS = ['select', 'multi', 'text', 'file', 'link'];
   const LETTERS = 'ABCDEF';
 
   const view = document.createElement('main');
   view.className = 'quiz';
   view.innerHTML =
-    '<h1></h1><label><span></span><select></select></label><ul></ul><p role="status"></p><button type="button"></button>';
-  const [title, choices, select, list, status, button] = ['h1', 'span', 'select', 'ul', 'p', 'button'].map((tag) =>
-    view.querySelector(tag),
+    '<h1></h1><select class="kind"></select><label class="count"><span></span><select></select></label>' +
+    '<label class="url"><span></span><input type="url"></label><ul></ul><p role="status"></p><button type="button"></button>';
+  const [title, kind, count, url, list, status, button] = ['h1', '.kind', '.count', '.url', 'ul', 'p', 'button'].map((place) =>
+    view.querySelector(place),
   );
-  for (let count = 2; count <= LETTERS.length; count++) select.add(new Option(String(count), String(count)));
-  select.value = '4';
+  for (const name of KINDS) kind.add(new Option('', name));
+  const [choices, address] = [count.lastChild, url.lastChild];
+  for (let many = 2; many <= LETTERS.length; many++) choices.add(new Option(String(many), String(many)));
+  choices.value = '4';
+  address.value = 'https://';
 
+  let tool;
   let texts = TEXTS.en;
-  /** The running question, and how often each letter was chosen. */
+  /** The running question. */
   let question;
   let answers = 0;
 
   function draw() {
-    title.textContent = texts[0];
-    choices.textContent = texts[1];
-    button.textContent = question ? texts[3] : texts[2];
-    select.disabled = Boolean(question);
-    status.textContent = texts[4] + answers;
-    for (const item of list.children) {
-      const count = Number(item.dataset.count);
-      item.querySelector('meter').value = answers ? count / answers : 0;
-      item.querySelector('output').textContent = String(count);
+    title.textContent = texts.title;
+    kind.ariaLabel = texts.title;
+    for (const option of kind.options) option.textContent = texts[option.value];
+    count.firstChild.textContent = texts.count;
+    url.firstChild.textContent = texts.url;
+    count.hidden = !['select', 'multi'].includes(kind.value);
+    url.hidden = kind.value !== 'link';
+    button.textContent = question ? texts.end : texts.ask;
+    for (const field of [kind, choices, address]) field.disabled = Boolean(question);
+    status.textContent = texts.answers + answers;
+    for (const item of list.querySelectorAll('[data-letter]')) {
+      const chosen = Number(item.dataset.count);
+      item.querySelector('meter').value = answers ? chosen / answers : 0;
+      item.querySelector('output').textContent = String(chosen);
     }
   }
 
@@ -44,57 +64,86 @@
     draw();
   }
 
-  function ask(toolId) {
-    const options = [...LETTERS.slice(0, Number(select.value))];
-    question = { id: crypto.randomUUID() };
+  function letterItem(letter) {
+    const item = document.createElement('li');
+    item.dataset.letter = letter;
+    item.dataset.count = '0';
+    const name = document.createElement('span');
+    name.textContent = letter;
+    const meter = document.createElement('meter');
+    meter.ariaLabel = letter;
+    item.append(name, meter, document.createElement('output'));
+    return item;
+  }
+
+  function ask() {
+    const isChoice = !count.hidden;
+    const options = isChoice ? [...LETTERS.slice(0, Number(choices.value))] : [];
+    question = { id: crypto.randomUUID(), kind: kind.value };
     answers = 0;
-    list.replaceChildren(
-      ...options.map((letter) => {
-        const item = document.createElement('li');
-        item.dataset.letter = letter;
-        item.dataset.count = '0';
-        const name = document.createElement('span');
-        name.textContent = letter;
-        const meter = document.createElement('meter');
-        meter.ariaLabel = letter;
-        item.append(name, meter, document.createElement('output'));
-        return item;
-      }),
-    );
-    classroom.popupStudentInput({
-      meta: { toolId, to: 'students', target: 'AnswerBoard', action: 'open', type: 'select', mode: 'single', options, timeLimit: '60000' },
-      data: { questionId: question.id },
-      fail: () => {
-        question = undefined;
-        draw();
-        classroom.showToast(texts[5]);
-      },
-    });
+    list.replaceChildren(...options.map(letterItem));
+    const data = { questionId: question.id };
+    const fail = () => {
+      question = undefined;
+      draw();
+      classroom.showToast(texts.failed);
+    };
+    if (question.kind === 'link') {
+      classroom.popupStudentNavigator({ meta: { toolId: tool, url: address.value }, data, fail });
+      return;
+    }
+    const type = isChoice ? 'select' : question.kind;
+    const mode = question.kind === 'multi' ? 'multi' : 'single';
+    const meta = { toolId: tool, to: 'students', target: 'AnswerBoard', action: 'open', type, timeLimit: '60000' };
+    classroom.popupStudentInput({ meta: isChoice ? { ...meta, mode, options } : meta, data, fail });
+  }
+
+  function end() {
+    const message = { meta: { toolId: tool }, data: { questionId: question.id } };
+    if (question.kind === 'link') classroom.closeStudentNavigator(message);
+    else classroom.closeStudentInput(message);
+    question = undefined;
+  }
+
+  /** Other than letters, each answer is a line of its own. */
+  function show({ value, fileInfos = [] }) {
+    const item = document.createElement('li');
+    if (value !== undefined) item.textContent = String(value);
+    for (const { file, extension, name } of [fileInfos].flat()) {
+      const picture = new Image();
+      picture.alt = String(name);
+      picture.src = `data:image/${encodeURIComponent(extension)};base64,${file}`;
+      item.append(picture);
+    }
+    if (item.hasChildNodes()) list.append(item);
   }
 
   classroom.onStudentInput(({ data }) => {
     if (!question || data.questionId !== question.id) return;
     answers++;
-    for (const letter of [data.selected].flat()) {
+    for (const letter of new Set([data.selected ?? []].flat())) {
       const item = [...list.children].find((each) => each.dataset.letter === letter);
       if (item) item.dataset.count = String(Number(item.dataset.count) + 1);
     }
+    show(data);
     draw();
   });
   classroom.onLanguageChange(speak);
+  classroom.onClose(() => {
+    if (question) end();
+    classroom.close();
+  });
   classroom.onReady(({ toolId }) => {
+    tool = toolId;
     const { rootPath, locale } = classroom.getSystemInfo({ toolId });
     const style = document.createElement('link');
     style.rel = 'stylesheet';
     style.href = `${rootPath}/index.css`;
     document.head.append(style);
+    kind.addEventListener('change', draw);
     button.addEventListener('click', () => {
-      if (question) {
-        classroom.closeStudentInput({ meta: { toolId }, data: { questionId: question.id } });
-        question = undefined;
-      } else {
-        ask(toolId);
-      }
+      if (question) end();
+      else ask();
       draw();
     });
     speak(locale);

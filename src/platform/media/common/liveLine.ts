@@ -70,6 +70,11 @@ export interface LiveRequests extends StageRequests {
   businessStatesChanged: [request: BusinessStates, answer: LiveOutcome];
   sendImMsg: [request: SentMessage, answer: LiveOutcome];
   sendImCustomMsg: [request: SentMessage, answer: LiveOutcome];
+  /** From the tutor to anybody, from students to their tutor. The same `msgId` arrives once. */
+  sendAppDataReq: [
+    request: { msgId: string; targetParticipants: Pick<LiveParticipant, 'participantId'>[]; data: string },
+    answer: LiveOutcome,
+  ];
   /** Before a stream begins, and to end it, from whichever device it comes. */
   updateCdnLive: [request: { streamId: number; stopStream: boolean }, answer: LiveOutcome];
   startCdnLiveCast: [request: { streamIds: number[] }, answer: LiveOutcome];

@@ -9,6 +9,7 @@ import type { LivecastRTCUtils } from './livecastRTCUtils';
 import { createMembers } from './members';
 import { createMessages } from './messages';
 import { followStage } from './stage';
+import { createToollets } from './toollets';
 
 declare module '../../server/eventBus' {
   interface ClassroomEvents {
@@ -30,6 +31,7 @@ export function createImHandler(live: LivecastRTCUtils) {
   const members = createMembers(live);
   const { takeText, takeCustom, takeData, ...messages } = createMessages(live);
   followStage();
+  const { takeMessage, sendToolletMessage } = createToollets(live, members);
   let isTeacher = false;
   let isDisconnected = false;
 
@@ -113,7 +115,12 @@ export function createImHandler(live: LivecastRTCUtils) {
       log.info('Is this the tutor?', isTeacher);
       live.onImTextMessage(takeText);
       live.onCustomMessage(takeCustom);
-      live.onAppDataNotify(told('onAppDataNotify', takeData));
+      live.onAppDataNotify(
+        told('onAppDataNotify', (notice) => {
+          takeData(notice);
+          takeMessage(notice, isTeacher);
+        }),
+      );
       live.onJoinLiveRoomNotify(told('onJoinLiveRoomNotify', members.join));
       live.onExitLiveRoomNotify(told('onExitLiveRoomNotify', members.leave));
       live.onPauseLiveNotify(told('onPauseLiveNotify', ({ state }) => (store.liveCastState = state)));
@@ -124,6 +131,7 @@ export function createImHandler(live: LivecastRTCUtils) {
     },
 
     ...messages,
+    sendToolletMessage,
     takeStates,
     loadMembers: members.load,
   };

@@ -13,7 +13,7 @@ export function createMembers(live: LivecastRTCUtils) {
   const store = useClassroomStore();
   /** Where the next page begins; nothing after the last one. */
   let cursor: string | undefined = '';
-  let isLoading = false;
+  let loading: Promise<void> | undefined;
 
   /** Who is in the list already keeps the place there. */
   function add(participants: LiveParticipant[]): void {
@@ -33,11 +33,9 @@ export function createMembers(live: LivecastRTCUtils) {
   }
 
   /** The pages follow one another, so that the number is right and a search finds everybody. */
-  async function load(): Promise<void> {
-    if (isLoading || cursor === undefined || !store.roomId) return;
-    isLoading = true;
+  async function loadPages(): Promise<void> {
     try {
-      while (cursor !== undefined) {
+      while (cursor !== undefined && store.roomId) {
         const { result } = await live.getUserList({ pageSize: store.pageSize, cursor, liveRoomId: store.roomId });
         if (!result) return;
         cursor = result.cursor;
@@ -45,10 +43,10 @@ export function createMembers(live: LivecastRTCUtils) {
       }
     } catch (error) {
       log.error('The students could not be listed:', error);
-    } finally {
-      isLoading = false;
     }
   }
+
+  const load = () => (loading ??= loadPages().finally(() => (loading = undefined)));
   watch(() => store.groupId, (groupId) => groupId && load());
 
   return {
@@ -57,7 +55,9 @@ export function createMembers(live: LivecastRTCUtils) {
       const others = toRaw(store.msgStudentList).filter(({ participantId }) => participantId !== participant.participantId);
       store.updateMsgStudentList(others);
     },
-    /** Goes on where a page could not be had. */
+    /** Ends once everybody is listed, or a page could not be had: the next call goes on there. */
     load,
   };
 }
+
+export type Members = ReturnType<typeof createMembers>;

@@ -8,7 +8,7 @@ const log = scopedLogger('livecastRTCUtils', 'classroom');
 const SENT = 1;
 
 /** What people in a lesson send each other. */
-export function messageCalls({ current, heard }: LiveWay) {
+export function messageCalls({ current, ask, heard }: LiveWay) {
   async function send(
     name: string,
     action: 'SEND_MSG' | 'SEND_CUSTOM_MSG',
@@ -30,6 +30,8 @@ export function messageCalls({ current, heard }: LiveWay) {
       send('sendCustomMsg', 'SEND_CUSTOM_MSG', (cast, done) =>
         cast.sendImCustomMsg({ targetId, content: JSON.stringify(message) }, done),
       ),
+    sendAppDataReq: (request: Parameters<LiveCastCalls['sendAppDataReq']>[0]) =>
+      ask('sendAppDataReq', 'APP_DATA_REQ', (cast, done) => cast.sendAppDataReq(request, done)),
     onAppDataNotify: heard('onAppDataNotify', 'ON_APP_DATA_NOTIFY'),
     onImTextMessage: heard('onImTextMessage', 'ON_IM_TEXT_MESSAGE'),
     onCustomMessage: heard('onImCustomMessage', 'ON_CUSTOM_MESSAGE'),

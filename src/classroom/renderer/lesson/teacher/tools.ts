@@ -5,13 +5,15 @@ import { runtime } from '@/platform/runtime/renderer';
 import { toast } from '@/ui/toast';
 import { CLASSROOM_EVENTS, CLASSROOM_MAIN_EVENTS } from '../../../common/messages';
 import { api } from '../../server/api';
+import { onClassroomEvent } from '../../server/eventBus';
+import type { ImHandler } from '../live/imHandler';
 
 const log = scopedLogger('Port', 'classroom');
 
 /** The list's part for this kind of client. */
 const COMPUTER = '2';
-/** A message that has reached nobody. */
-const NOT_SENT = 1;
+/** There is no lesson yet, or no more. */
+const NOT_SENT = { code: 1, studentsTotal: 0 };
 
 async function getToolletsList(): Promise<void> {
   try {
@@ -22,14 +24,17 @@ async function getToolletsList(): Promise<void> {
   }
 }
 
-/** The teaching tools of the open lesson, by their names in the active language. */
-export function useToollets(): void {
+/** The teaching tools of the open lesson, by their names in the active language, and their way to the students. */
+export function useToollets({ sendToolletMessage }: Pick<ImHandler, 'sendToolletMessage'>): void {
   watch(() => i18n.locale, getToolletsList, { immediate: true });
+  onClassroomEvent('Toollet.onTeacherMessage', (message) => runtime.send(CLASSROOM_MAIN_EVENTS.STUDENT_MESSAGE, message));
   for (const end of [
     runtime.on(CLASSROOM_EVENTS.TOOL_FAILED, () => toast(i18n.t('KVT_LiveToollet_OpenFailed'), 'error')),
-    runtime.on(CLASSROOM_EVENTS.TOOL_MESSAGE, ({ channel, meta: { toolId = '', messageId = '' } }) => {
+    runtime.on(CLASSROOM_EVENTS.TOOL_MESSAGE, async (message) => {
+      const { channel, meta } = message;
+      const sent = await sendToolletMessage(message).catch(() => NOT_SENT);
       if (channel === 'Toollet.forceClose') return;
-      runtime.send(CLASSROOM_MAIN_EVENTS.TOOL_REPLY, { code: NOT_SENT, toolId, messageId, studentsTotal: 0 });
+      runtime.send(CLASSROOM_MAIN_EVENTS.TOOL_REPLY, { ...sent, toolId: meta.toolId ?? '', messageId: meta.messageId ?? '' });
     }),
   ]) {
     onScopeDispose(end);

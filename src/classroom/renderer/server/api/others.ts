@@ -38,8 +38,8 @@ export const otherCalls = {
   requestCommonConfig: () => bodyOf('get common config', request.post<With<CommonConfig>>(paths.getCommonConfig)),
 
   /** A method of the client API, on the classroom's server. The whole response. */
-  async textValidate(form: FormData): Promise<HttpResponse<{ rtnCode: number; data?: { downloadUrl?: string } }>> {
-    const answer = await request.post<{ rtnCode: number; data?: { downloadUrl?: string } }>(paths.textValidate, form);
+  async textValidate(form: FormData): Promise<HttpResponse<{ rtnCode: number; downloadUrl?: string }>> {
+    const answer = await request.post<{ rtnCode: number; downloadUrl?: string }>(paths.textValidate, form);
     if (!answer.data) throw new Error('text validate fail');
     return answer;
   },

@@ -150,8 +150,6 @@ const liveState = () => ({
   teShareAudio: false,
   screenWidth: 1920,
   screenHeight: 1080,
-  /** The last message of a tool for the students. */
-  metaFromTeacher: {} as Record<string, unknown>,
 
   /** The students on the stage by their ids, in the order of coming. */
   livePortOn: new Map<string, StageTile>(),

@@ -71,6 +71,7 @@ export class LiveCastObject extends Subscribable implements LiveCastCalls {
   readonly getUserList = this.#passedOn('getUserList');
   readonly getLiveUserList = this.#passedOn('getLiveUserList');
   readonly businessStatesChanged = this.#passedOn('businessStatesChanged');
+  readonly sendAppDataReq = this.#passedOn('sendAppDataReq');
   readonly startCdnLiveCast = this.#passedOn('startCdnLiveCast');
   readonly stopCdnLiveCast = this.#passedOn('stopCdnLiveCast');
   readonly applyLinkMic = this.#passedOn('applyLinkMic');

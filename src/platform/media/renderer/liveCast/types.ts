@@ -198,6 +198,11 @@ export interface LiveCastCalls extends Subscriptions, EffectCalls {
   abortLinkMic(request: StageRequests['abortLinkMic'][0], done: Done): void;
   muteAll(request: StageRequests['muteAll'][0], done: Done): void;
   muteRemote(request: StageRequests['muteRemote'][0], done: Done): void;
+  /** Students reach their tutor only. Fails where nobody of them is there. Sent again under the same id, it arrives once. */
+  sendAppDataReq(
+    request: { msgId: string; targetParticipants: Pick<LiveParticipant, 'participantId'>[]; data: string },
+    done: Done,
+  ): void;
 
   /** Answers 0 when the stream is on air with this layout, or off. */
   updateCdnLive(request: { cdnLiveConverter: CdnLiveConverter }, done: Done): void;

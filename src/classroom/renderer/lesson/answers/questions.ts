@@ -1,0 +1,95 @@
+import { onScopeDispose, reactive, watch } from 'vue';
+import { i18n } from '@/langs';
+import { toast } from '@/ui/toast';
+import type { ToolletMessage, ToolletMeta } from '../../../common/toollets';
+import { tellError } from '../../components/tell';
+import { onClassroomEvent } from '../../server/eventBus';
+import { useClassroomStore } from '../../server/store';
+import type { ImHandler } from '../live/imHandler';
+
+/** What a question asks for: a choice, a text, pictures, the visit of a page. */
+const HIDES = { select: ['text'], text: ['select'], file: ['text', 'select'], link: ['text', 'select', 'file'] } as const;
+export type Kind = keyof typeof HIDES;
+
+const isKind = (type: unknown): type is Kind => typeof type === 'string' && Object.hasOwn(HIDES, type);
+
+export interface Question {
+  /** That of its answer: sent again, it counts once. */
+  id: string;
+  meta: ToolletMeta;
+  questionId: unknown;
+  /** Seconds; those of pictures and links have all the time. */
+  left?: number;
+  /** Its answer is on the way, and the time stands still. */
+  isAnswered: boolean;
+}
+
+/** The questions of the tutor's tools, one of a kind at a time. They end with the component that calls this. */
+export function createQuestions({ sendToolletMessage }: Pick<ImHandler, 'sendToolletMessage'>) {
+  const store = useClassroomStore();
+  const open = reactive<Partial<Record<Kind, Question>>>({});
+
+  function ask({ meta, data }: ToolletMessage): void {
+    const { type, timeLimit } = meta;
+    if (!isKind(type)) return;
+    for (const kind of HIDES[type]) delete open[kind];
+    const hasLimit = type === 'select' || type === 'text';
+    open[type] = {
+      id: crypto.randomUUID(),
+      meta,
+      questionId: Object(data).questionId,
+      left: hasLimit ? Math.trunc(Number(timeLimit) / 1000) || 0 : undefined,
+      isAnswered: false,
+    };
+  }
+
+  onClassroomEvent('Toollet.onStudentMessage', (message) => {
+    const { channel, meta } = message;
+    if (meta.action === 'open') return ask(message);
+    if (channel !== 'Toollet.forceClose' && meta.action !== 'close') return undefined;
+    delete open.select;
+    delete open.text;
+    return toast(i18n.t('KVT_Toollets_CloseTest'));
+  });
+  watch(
+    () => store.endLiveStatus,
+    () => Object.assign(open, { select: undefined, text: undefined, file: undefined, link: undefined }),
+  );
+
+  const timer = setInterval(() => {
+    for (const question of [open.select, open.text]) if (question?.left && !question.isAnswered) question.left--;
+  }, 1000);
+  onScopeDispose(() => clearInterval(timer));
+
+  return {
+    open,
+
+    close: (kind: Kind) => void delete open[kind],
+
+    /** True once the tutor's tool has it. What couldn't be sent can be sent again. */
+    async answer(kind: Kind, answer: Record<string, unknown>): Promise<boolean> {
+      const question = open[kind]!;
+      const { id, meta, questionId, left } = question;
+      if (left === 0) {
+        delete open[kind];
+        tellError('KVT_Toollets_EndTest');
+        return false;
+      }
+      question.isAnswered = true;
+      const message = { channel: 'Toollet.studentInput', meta: { ...meta, to: 'teacher' }, data: { questionId, ...answer } } as const;
+      const { code } = await sendToolletMessage(message, id).catch(() => ({ code: -1 }));
+      if (code === 0) {
+        if (open[kind] === question) delete open[kind];
+        toast(i18n.t('KVT_Toollets_Success'), 'success');
+        return true;
+      }
+      question.isAnswered = false;
+      // The time it has taken isn't the student's.
+      question.left = undefined;
+      tellError('KVT_Toollets_Failure');
+      return false;
+    },
+  };
+}
+
+export type Questions = ReturnType<typeof createQuestions>;
