@@ -233,6 +233,9 @@ test('people see who speaks and how well pictures travel, which only do while th
   await eventually(async () => expect(await received()).toMatch(/^Receive 1\|\d+\|1280 \* 720\|/));
 });
 
+/** It only shows for a moment. */
+const reads = (page: Page, text: string, cause: Promise<void>) => Promise.all([page.waitForSelector(`text/${text}`), cause]);
+
 test('the host mutes all and gives the word, makes somebody else host, who shows, removes and locks out', async () => {
   const [lena, omar, mei] = await Promise.all([signedIn('lena', LENA, RED), signedIn('omar', OMAR, BLUE), signedIn('mei', MEI, GREEN)]);
   const enterMeeting = await newMeeting(world.service.address, 'lena', 'omar', 'mei');
@@ -255,12 +258,10 @@ test('the host mutes all and gives the word, makes somebody else host, who shows
 
   await (await hers.waitForSelector('.conf-participants footer ::-p-text(MORE)'))!.click();
   await lena.click('menuitem', 'MUTE ALL', hers);
-  await (await hers.waitForSelector('text/Allow participants to unmute themselves'))!.click();
-  await lena.click('button', 'OK', hers);
-  await his.waitForSelector('text/All participants have been muted.');
+  await (await hers.waitForSelector('aria/Allow participants to unmute themselves[role="checkbox"]'))!.press('Space');
+  await reads(his, 'All participants have been muted.', lena.click('button', 'OK', hers));
   await eventually(async () => expect((await muted(hers)).toSorted()).toEqual([MEI, OMAR]));
-  await omar.click('button', 'Unmute', his);
-  await his.waitForSelector('text/You need to raise your hand first.');
+  await reads(his, 'You need to raise your hand first.', omar.click('button', 'Unmute', his));
   await (await omar.see('button', 'More', his)).hover();
   await omar.click('menuitem', 'RAISE HAND', his);
   await lena.see('button', 'Lower hand', hers);
@@ -270,18 +271,15 @@ test('the host mutes all and gives the word, makes somebody else host, who shows
   await eventually(async () => expect(await heard(hers)).toContain(BLUE.tone));
 
   await choose(lena, hers, OMAR, 'ASSIGN AS HOST');
-  await lena.click('button', 'OK', hers);
-  await his.waitForSelector('text/made you the host.');
-  expect(await hers.$('.conf-participants footer')).toBeNull();
+  await reads(his, 'made you the host.', lena.click('button', 'OK', hers));
+  await hers.waitForSelector('.conf-participants footer', { hidden: true });
   await choose(omar, his, MEI, 'BROADCAST');
   await eventually(async () => expect(await Promise.all([hers, his, meis].map(large))).toEqual([MEI, MEI, MEI]));
   await choose(omar, his, MEI, 'REMOVE');
-  await omar.click('button', 'OK', his);
-  await meis.waitForSelector("text/You've been removed from the meeting.");
+  await reads(meis, "You've been removed from the meeting.", omar.click('button', 'OK', his));
   await closed(mei);
   await (await his.waitForSelector('.conf-participants footer ::-p-text(MORE)'))!.click();
-  await omar.click('menuitem', 'LOCK MEETING', his);
-  await hers.waitForSelector('text/The host has locked the meeting');
+  await reads(hers, 'The host has locked the meeting', omar.click('menuitem', 'LOCK MEETING', his));
   const again = await enterMeeting(mei, 'mei');
   await again.waitForSelector('text/Meeting locked.');
   await closed(mei);
@@ -292,7 +290,8 @@ test('the host mutes all and gives the word, makes somebody else host, who shows
   await closed(omar);
   await (await lena.see('button', 'More', hers)).hover();
   await lena.click('menuitem', 'ASK TO BE HOST', hers);
-  await (await lena.see('textbox', 'Enter host password', hers)).type(enterMeeting.meeting.conferenceSettings.chairmanCode!);
+  await lena.click('textbox', 'Enter host password', hers);
+  await hers.keyboard.type(enterMeeting.meeting.conferenceSettings.chairmanCode!);
   await lena.click('button', 'OK', hers);
   await lena.see('button', 'INVITE PARTICIPANTS', hers);
 });
