@@ -1,11 +1,14 @@
 import { openCamera } from '@/platform/media/renderer/camera';
+import { openComputerSound } from '@/platform/media/renderer/computerSound';
 import { createConference } from '@/platform/media/renderer/conference/conference';
 import type { Conference, ConfJoinParams, ConfSdkInitInfo } from '@/platform/media/renderer/conference/types';
 import { openDevices } from '@/platform/media/renderer/devices';
 import { openMesh } from '@/platform/media/renderer/mesh';
 import { openMeter } from '@/platform/media/renderer/meter';
 import { openMicrophone } from '@/platform/media/renderer/microphone';
+import { openScreen } from '@/platform/media/renderer/screen';
 import { openViews } from '@/platform/media/renderer/views';
+import { openVoice } from '@/platform/media/renderer/voice';
 import { connect } from '@/platform/runtime/renderer';
 import type { PageLine } from '@/platform/socket/renderer/connection';
 import { RESULT, type MeetingMeasure } from '../messages';
@@ -40,6 +43,10 @@ function open({ userId, accessToken }: MeetingMeasure['people'][0]): Conference 
     openCamera: () => openCamera(log),
     openDevices: () => openDevices(log),
     openMicrophone: () => openMicrophone(log),
+    windowId: page.windowId,
+    openScreen: () => openScreen(page, log),
+    openComputerSound: () => openComputerSound(page, log),
+    openVoice,
     openMesh: (options) => openMesh({ ...options, log }),
     openMeter,
     report: () => undefined,

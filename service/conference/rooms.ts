@@ -16,6 +16,7 @@ import { hasRoomToSpeak, hostHandlers } from './hosting';
 import type { Meetings } from './meetings';
 import { Places, type Line, type Place } from './places';
 import { permitted, Rules, type Switches } from './rules';
+import { shareHandler } from './sharing';
 import { WaitingRooms } from './waitingRooms';
 
 const UNAUTHORISED = 401;
@@ -35,7 +36,7 @@ type Handlers = {
 };
 
 /** Those that have nothing to do with the host's order. */
-type OwnHandlers = Omit<Handlers, keyof HostRequests>;
+type OwnHandlers = Omit<Handlers, keyof HostRequests | 'share'>;
 
 const refused = (code: number): Outcome => ({ code });
 const DONE: Outcome = { code: OK };
@@ -70,6 +71,7 @@ export class MeetingRooms {
     });
     this.#handlers = {
       ...this.#ownHandlers,
+      share: shareHandler(this.#places, this.#rules),
       ...hostHandlers({
         meetings,
         places: this.#places,

@@ -11,6 +11,7 @@ import { testClient, type SignedIn } from '../../service/testing';
 import { TestCapture } from './testCapture';
 import { TestMesh } from './testMesh';
 import { TestPage } from './testPage';
+import { TestScreen } from './testScreen';
 
 const http: HttpPoster = {
   get: () => Promise.reject(new Error('Nobody looks for pictures')),
@@ -48,6 +49,7 @@ export class MeetingPerson {
   });
   readonly microphone = new TestCapture();
   readonly #mesh = new TestMesh();
+  readonly screen = new TestScreen();
   /** From whom a greeting has come. */
   readonly greeted = this.#mesh.greeted;
 
@@ -68,6 +70,10 @@ export class MeetingPerson {
         close: () => undefined,
       }),
       openMicrophone: () => this.microphone,
+      windowId: 1,
+      openScreen: () => this.screen,
+      openComputerSound: () => ({ track: undefined, onChange: () => () => undefined, turn: () => false }),
+      openVoice: (microphone) => ({ track: undefined, onChange: microphone.onChange, close: () => undefined }),
       openMesh: ({ send }) => this.#mesh.open(send),
       openMeter: () => ({ read: () => 0, close: () => undefined }),
       report: () => undefined,
@@ -104,6 +110,7 @@ export class MeetingPerson {
       'onUpdateChairman',
       'onReleaseChairman',
       'onUserOffLine',
+      'onUserShare',
       'onTransferChairman',
       'onUserKickOut',
       'onMuteUser',

@@ -40,6 +40,8 @@ export interface LineRequests extends HostRequests {
   /** The place is given up. */
   leave: [request: { endsForAll: boolean }, answer: Outcome];
   media: [request: { mic?: Flag; camera?: Flag }, answer: Outcome];
+  /** A new one ends the one before. */
+  share: [request: { shareState: Flag }, answer: Outcome];
   rename: [request: { nickname: string }, answer: Outcome];
   invite: [request: { userIds: string[] }, answer: Outcome];
   /** The host lets waiting people in, or refuses them for good. */

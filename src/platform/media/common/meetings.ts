@@ -215,6 +215,10 @@ export const MEETING_CODE = {
   TOO_EARLY: 2060,
   LOCKED: 2008,
   FULL: 2009,
+  /** Only the host may share a screen. */
+  SHARING_FORBIDDEN: 2014,
+  /** Somebody else has begun to share at the same moment. */
+  SHARING_TAKEN: 2027,
   /** The host has to let this guest in, */
   WAITING_ROOM: 2032,
   /** or has refused to. */

@@ -1,21 +1,28 @@
 import type { PageLine } from '@/platform/socket/renderer/connection';
 import type { ConferenceInfo, MeetingRequests, UserMediaInfo } from '../../common/meetings';
 import { effectCalls, type EffectCalls } from '../effects/calls';
-import type { Camera, ContentMode, Devices, MediaLogger, Source, Views } from '../types';
+import type { Camera, ComputerSound, ContentMode, Devices, MediaLogger, SharedScreen, Source, Views } from '../types';
+import type { Voice } from '../voice';
 import { hostCalls, switchMedium } from './hosting';
 import { DONE, Meeting, UNREACHED, type Answered, type Studio } from './meeting';
 import type { Happening } from './people';
 import { ask, read, type HttpPoster } from './requests';
+import { displaysOf, windowsOf } from './sharing';
 import type { BackgroundImages, Callback, Conference, ConferenceEvents, ConfSdkInitInfo, Previewer, VideoDevice } from './types';
 
 /** Everything around the object. */
-export interface ConferenceParts extends Omit<Studio, 'camera'> {
+export interface ConferenceParts extends Omit<Studio, 'camera' | 'screen' | 'openVoice'> {
   line: PageLine;
+  /** Of the page's window. */
+  windowId: number;
   /** The meeting server's address: `http` or `https`, without a slash at its end. */
   server: string;
   http: HttpPoster;
   openDevices(): Devices;
   openCamera(): Camera;
+  openScreen(): SharedScreen;
+  openComputerSound(): ComputerSound;
+  openVoice(microphone: Source, sound: Source): Voice;
   openViews(): Views;
   report(eventId: string, label: string, body: Record<string, unknown>): void;
   log: MediaLogger;
@@ -45,7 +52,9 @@ export function createConference(parts: ConferenceParts): { conference: Conferen
   let info: ConfSdkInitInfo | undefined;
   let meeting: Meeting | undefined;
   /** There from `initSdk` on: most windows have no meeting. */
-  let gear: { camera: Camera; devices: Devices; views: Views; effects: EffectCalls } | undefined;
+  let gear:
+    | { camera: Camera; screen: SharedScreen; sound: ComputerSound; devices: Devices; views: Views; effects: EffectCalls }
+    | undefined;
   /** What is shown, by stream: somebody who has left has no picture any more. */
   const shown = new Map<string, Source>();
   const modes = new Map<string, number>();
@@ -74,7 +83,10 @@ export function createConference(parts: ConferenceParts): { conference: Conferen
   };
   /** The own camera goes by three names. */
   const streamOf = (uid: string | number) => ([meeting?.self?.mediaUid, '0'].includes(String(uid)) ? OWN : String(uid));
-  const sourceOf = (stream: string) => (stream === OWN ? gear?.camera : meeting?.picture(stream));
+  const sourceOf = (stream: string) => {
+    if (stream === OWN) return gear?.camera;
+    return stream === meeting?.self?.shareMediaUid ? gear?.screen : meeting?.picture(stream);
+  };
   const hide = (uid: string | number, place?: HTMLElement) => {
     const stream = streamOf(uid);
     const source = shown.get(stream);
@@ -137,7 +149,14 @@ export function createConference(parts: ConferenceParts): { conference: Conferen
       info = given;
       if (gear) return;
       const camera = parts.openCamera();
-      gear = { camera, devices: parts.openDevices(), views: parts.openViews(), effects: effectCalls(camera) };
+      gear = {
+        camera,
+        screen: parts.openScreen(),
+        sound: parts.openComputerSound(),
+        devices: parts.openDevices(),
+        views: parts.openViews(),
+        effects: effectCalls(camera),
+      };
     },
     updateServiceToken(accessToken) {
       if (info) info = { ...info, userInfo: { ...info.userInfo, accessToken } };
@@ -165,7 +184,9 @@ export function createConference(parts: ConferenceParts): { conference: Conferen
       if (!info || !gear) throw new Error('`initSdk` comes before `join`');
       void meeting?.leave(false);
       const { line, server, openMesh, openMeter, openMicrophone } = parts;
-      const studio = { camera: gear.camera, openMesh, openMeter, openMicrophone };
+      const { camera, screen, sound } = gear;
+      const openVoice = (microphone: Source) => parts.openVoice(microphone, sound);
+      const studio = { camera, screen, openMesh, openMeter, openMicrophone, openVoice };
       const { conferenceId } = params.conferenceInfo;
       const joining: Meeting = new Meeting(conferenceId, {
         line,
@@ -199,6 +220,12 @@ export function createConference(parts: ConferenceParts): { conference: Conferen
       attempt(() => callback(response));
     },
     ...hostCalls((name, content, callback) => inMeeting((each) => each.request(name, content), callback)),
+    getScreenDisplaysInfo: () => displaysOf(gear?.screen.listScreens() ?? []),
+    getScreenWindowsInfo: () => windowsOf(gear?.screen.listWindows() ?? [], parts.windowId),
+    startShare: (params, callback) => inMeeting((each) => each.startShare(params), callback),
+    stopShare: (callback) => inMeeting((each) => each.stopShare(), callback),
+    enableLoopbackRecording: (on) => (gear?.sound.turn(on) ? SUCCESS : FAILURE),
+
     changeNickName: (nickname, callback) => inMeeting((each) => each.request('rename', { nickname }), callback),
     inviteParticipants: (participants, callback) =>
       inMeeting((each) => each.request('invite', { userIds: participants.map(({ userId }) => userId) }), callback),
@@ -271,6 +298,7 @@ export function createConference(parts: ConferenceParts): { conference: Conferen
     onUpdateChairman: on('onUpdateChairman'),
     onReleaseChairman: on('onReleaseChairman'),
     onUserOffLine: on('onUserOffLine'),
+    onUserShare: on('onUserShare'),
     onTransferChairman: on('onTransferChairman'),
     onUserKickOut: on('onUserKickOut'),
     onMuteUser: on('onMuteUser'),

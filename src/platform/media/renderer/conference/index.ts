@@ -1,18 +1,22 @@
-import type { PageLine } from '@/platform/socket/renderer/connection';
+import type { PageRuntime } from '@/platform/runtime/renderer/types';
 import type { ConferenceInfo } from '../../common/meetings';
 import { openCamera } from '../camera';
+import { openComputerSound } from '../computerSound';
 import { openDevices } from '../devices';
 import { openMesh } from '../mesh';
 import { openMeter } from '../meter';
 import { openMicrophone } from '../microphone';
+import { openScreen } from '../screen';
 import type { LogConfig, MediaLogger } from '../types';
 import { openViews } from '../views';
+import { openVoice } from '../voice';
 import { createConference } from './conference';
 import { Constants, type ConfInfoKey } from './constants';
 import type { HttpPoster } from './requests';
 import type { Conference as ConferenceObject } from './types';
 
 export type * from '../../common/meetings';
+export type * from './sharing';
 export type * from './types';
 export { CONF_CREATE_TYPE, JOIN_TYPE } from '../../common/meetings';
 export { Constants } from './constants';
@@ -20,7 +24,7 @@ export { EFFECT } from '../effects/calls';
 export { CONNECTION_STATE, DEVICE_FAILED, END_REASON, NOT_REACHED } from './types';
 
 interface ModuleAccess {
-  line: PageLine;
+  line: PageRuntime;
   /** The meeting server's address: `http` or `https`, without a slash at its end. */
   server: string;
   /** Usage events. */
@@ -51,6 +55,7 @@ export function connectConference(given: ModuleAccess): void {
   const { line, server, report } = access;
   const created = createConference({
     line,
+    windowId: line.windowId,
     server,
     report,
     log,
@@ -60,6 +65,9 @@ export function connectConference(given: ModuleAccess): void {
     },
     openViews,
     openCamera: () => openCamera(log),
+    openScreen: () => openScreen(line, log),
+    openComputerSound: () => openComputerSound(line, log),
+    openVoice,
     openDevices: () => openDevices(log),
     openMicrophone: () => openMicrophone(log),
     openMeter,

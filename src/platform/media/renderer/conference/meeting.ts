@@ -5,11 +5,13 @@ import { MEETING_CODE, type ConferenceInfo, type Flag, type UserMediaInfo, type 
 import { REPLACED } from '../../common/roomLine';
 import { RoomLine } from '../roomLine';
 import { watchFigures, type LinkFigures } from '../figures';
-import type { Camera, Capture, Mesh, MeshOptions, Meter, Source } from '../types';
+import type { Camera, Capture, Mesh, MeshOptions, Meter, SharedScreen, Source } from '../types';
+import type { Voice } from '../voice';
 import { Entrance, isBeforeEntrance, type EntranceAnswer } from './entrance';
 import { People, type Happening } from './people';
 import { speakersOf, statsOf } from './reports';
 import { Rules } from './rules';
+import { Sharing, type StartShareParams } from './sharing';
 import {
   CONNECTION_STATE,
   DEVICE_FAILED,
@@ -24,7 +26,10 @@ import {
 /** What pages are seen and heard with. */
 export interface Studio {
   camera: Camera;
+  screen: SharedScreen;
   openMicrophone(): Capture;
+  /** What others hear of this device. */
+  openVoice(microphone: Source): Voice;
   openMesh(options: Pick<MeshOptions, 'uid' | 'sources' | 'send'>): Mesh;
   openMeter(source: Source): Meter;
 }
@@ -65,6 +70,7 @@ export class Meeting {
   readonly #line: RoomLine<LineRequests, LineNotice>;
   readonly #people = new People();
   readonly #rules = new Rules();
+  readonly #sharing: Sharing;
   /** From whom something comes, and from whom nothing does any more. */
   readonly #present = new Set<string>();
   readonly #silent = new Set<string>();
@@ -81,6 +87,7 @@ export class Meeting {
   constructor(conferenceId: string, surroundings: Surroundings) {
     this.#surroundings = surroundings;
     this.#microphone = surroundings.studio.openMicrophone();
+    this.#sharing = new Sharing(surroundings.studio.screen, (shareState) => this.request('share', { shareState }));
     const { line, server, self, tell } = surroundings;
     const introduce = () => {
       const { userInfo, envInfo } = self();
@@ -182,7 +189,7 @@ export class Meeting {
       ['onJoinConf', { ...DONE, result: { ...this.#describe(), mediaProvider } }],
       ['onStateChange', CONNECTION_STATE.LINKED],
       // The others have been there before.
-      ...found.filter(([name]) => name === 'onLockScreen' || (name === 'onUpdateChairman' && this.self?.role === 1)),
+      ...found.filter(([name]) => name === 'onUserShare' || name === 'onLockScreen' || (name === 'onUpdateChairman' && this.self?.role === 1)),
     ]);
     await devices;
     await this.#followDevices();
@@ -200,6 +207,14 @@ export class Meeting {
     } finally {
       this.#switching--;
     }
+  }
+
+  startShare(params: StartShareParams): Promise<Answered> {
+    return this.#sharing.start(params);
+  }
+
+  stopShare(): Promise<Answered> {
+    return this.#sharing.stop();
   }
 
   async request<Name extends Exclude<keyof LineRequests, 'join'>>(
@@ -239,6 +254,13 @@ export class Meeting {
     this.#surroundings.tell(happenings);
   }
 
+  /** Others may end the sharing, and the person may close what is shared. */
+  async #followShare(): Promise<void> {
+    if (this.#isOver) return;
+    const [, happenings = []] = (await this.#sharing.follow(this.self?.shareState)) ?? [];
+    this.#surroundings.tell(happenings);
+  }
+
   async #tellDevices(): Promise<Answered> {
     const own = this.#people.get(this.#uid);
     const devices = this.#devices;
@@ -258,10 +280,11 @@ export class Meeting {
 
   #open(): void {
     const { studio, tell } = this.#surroundings;
-    const { camera } = studio;
+    const { camera, screen } = studio;
+    const voice = studio.openVoice(this.#microphone);
     const mesh = studio.openMesh({
       uid: this.#uid,
-      sources: { microphone: this.#microphone, camera },
+      sources: { microphone: voice, camera, screen },
       // What is lost with the line is made up for by `resume`.
       send: (to, signal) => void this.#line.request('signal', { to, signal }).catch(() => undefined),
     });
@@ -271,6 +294,8 @@ export class Meeting {
     const tellSize = (uid: number, width: number, height: number) =>
       tell([['onVideoSizeChanged', { uid, width, height, rotation: 0 }]]);
     this.#subscriptions.push(
+      () => voice.close(),
+      screen.onChange(() => void this.#followShare()),
       mesh.on('size', (uid, ...size) => tellSize(Number(uid), ...size)),
       camera.onChange(() => {
         if (!camera.track) return;
@@ -348,6 +373,7 @@ export class Meeting {
           if (uid !== this.#uid) this.#mesh?.add({ uid, shareUid });
       }
     }
+    void this.#followShare();
     // Whom the host has removed the rest doesn't concern.
     return this.self ? [...happenings, ...this.#rules.follow(this.#people, this.#uid, rules)] : happenings;
   }
@@ -370,5 +396,6 @@ export class Meeting {
     this.#mesh?.close();
     this.#microphone.close();
     this.#surroundings.studio.camera.turnOff();
+    this.#surroundings.studio.screen.stop();
   }
 }

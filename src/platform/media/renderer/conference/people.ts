@@ -10,6 +10,11 @@ export type Happening = {
 const copy = (users: readonly UserMediaInfo[]) => users.map((user) => ({ ...user }));
 const isHost = ({ role }: UserMediaInfo) => role === 1;
 
+const shareOf = ({ shareMediaUid, shareState, mediaUid, userId, deviceId, userCombinedId }: UserMediaInfo): Happening => [
+  'onUserShare',
+  { shareMediaUid, shareState, mediaUid, userId, deviceId, userCombinedId },
+];
+
 const hasChanged = (before: UserMediaInfo, after: UserMediaInfo) =>
   (Object.keys(after) as (keyof UserMediaInfo)[]).some((field) => before[field] !== after[field]);
 
@@ -39,20 +44,22 @@ export class People {
     const joined: UserMediaInfo[] = [];
     const renamed: UserMediaInfo[] = [];
     const updated: UserMediaInfo[] = [];
+    const shares: Happening[] = [];
     for (const user of users) {
       const before = this.#users.get(user.mediaUid);
       this.#users.set(user.mediaUid, { ...user });
       if (!before) joined.push(user);
       else if (hasChanged(before, user)) updated.push(user);
+      if (user.shareState !== (before?.shareState ?? 0)) shares.push(shareOf(user));
       if (before && before.nickname !== user.nickname) renamed.push(user);
     }
 
-    const happenings: Happening[] = [];
+    const happenings = gone.filter(({ shareState }) => shareState).map((user) => shareOf({ ...user, shareState: 0 }));
     if (gone.length) happenings.push([areRemoved ? 'onUserKickOut' : 'onUserLeave', copy(gone)]);
     if (joined.length) happenings.push(['onUserJoin', copy(joined)]);
     if (renamed.length) happenings.push(['onUserNameChange', copy(renamed)]);
     if (updated.length) happenings.push(['onUserUpdate', copy(updated)]);
-    return [...happenings, ...this.#hostAfter(host, isTransfer ? 'onTransferChairman' : 'onUpdateChairman')];
+    return [...happenings, ...shares, ...this.#hostAfter(host, isTransfer ? 'onTransferChairman' : 'onUpdateChairman')];
   }
 
   #hostAfter(before: UserMediaInfo | undefined, event: 'onTransferChairman' | 'onUpdateChairman'): Happening[] {
