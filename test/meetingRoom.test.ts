@@ -295,3 +295,23 @@ test('the host mutes all and gives the word, makes somebody else host, who shows
   await lena.click('button', 'OK', hers);
   await lena.see('button', 'INVITE PARTICIPANTS', hers);
 });
+
+test('a shared screen comes to the front, until the next person takes over or its own bar ends it', async () => {
+  const { lena, omar, hers, his } = await meet();
+  const large = (page: Page) =>
+    page.$eval('.conf-main-video', (place) => [place.querySelector('bdi')?.textContent, !!senses.colourIn(place.querySelector('video'))]);
+
+  await omar.click('button', 'Share', his);
+  await omar.click('button', 'SHARE', his);
+  await eventually(async () => expect(await large(hers)).toEqual([`${OMAR} is sharing their screen`, true]));
+
+  await lena.click('button', 'Share', hers);
+  await hers.waitForSelector('text/Another user is already sharing.');
+  await lena.click('button', 'OK', hers);
+  await lena.click('button', 'SHARE', hers);
+  await his.waitForSelector('text/Your screen is no longer being shared.');
+  await eventually(async () => expect(await large(his)).toEqual([`${LENA} is sharing their screen`, true]));
+
+  await lena.click('button', 'Stop sharing', await lena.window('static/share'));
+  await eventually(async () => expect([await large(hers), await large(his)]).toEqual([[OMAR, true], [LENA, true]]));
+});

@@ -60,10 +60,10 @@ export function testDevices(folder: string, { person, colour, tone }: TestDevice
   return switches;
 }
 
-/** A program that opens the client's browser with these devices, for `ORVANE_BROWSER`. */
+/** A program that opens the client's browser with these devices, for `ORVANE_BROWSER`. What it captures is a moving picture. */
 export function testBrowser(folder: string, devices: TestDevices): string {
   const program = join(folder, `browser-${devices.tone}`);
-  const quoted = [findBrowser()!, ...testDevices(folder, devices)].map((part) => `'${part}'`);
+  const quoted = [findBrowser()!, '--use-fake-ui-for-media-stream', ...testDevices(folder, devices)].map((part) => `'${part}'`);
   writeFileSync(program, `#!/bin/sh\nexec ${quoted.join(' ')} "$@"\n`, { mode: 0o755 });
   return program;
 }

@@ -33,15 +33,16 @@ export interface ShareWindows {
 
 export type ShareWindow = keyof ShareWindows;
 
-type ShowArguments = { [Name in ShareWindow]: [name: Name, place: Place, look: ShareWindows[Name]] }[ShareWindow];
+/** Which window, where on the screen, and what it shows. */
+export type ShownWindow = { [Name in ShareWindow]: [name: Name, place: Place, look: ShareWindows[Name]] }[ShareWindow];
 
 export const SHARE = {
   /** Opens a window at this place of the screen. One that is open stays where it is and takes the new look. */
-  SHOW: channel<ShowArguments>('share-show', SHARING_WINDOWS),
+  SHOW: channel<ShownWindow>('share-show', SHARING_WINDOWS),
   /** Without a name all of them. */
   HIDE: channel<[name?: ShareWindow]>('share-hide', SHARING_WINDOWS),
   /** What the person does in one of them, for the page that shares. */
-  MESSAGE: channel<[type: string, data?: unknown]>('share-message', [WINDOW_KIND.SHARE]),
+  MESSAGE: channel<[type: string, data: unknown]>('share-message', [WINDOW_KIND.SHARE]),
 } as const;
 
 /** From the controller to a window's page. */

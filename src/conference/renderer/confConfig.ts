@@ -1,5 +1,6 @@
 import { reactive } from 'vue';
 import type { ConfProfile } from '@/platform/media/renderer/conference';
+import type { VideoProfile } from '@/platform/media/renderer/types';
 import { ConferenceConstants } from '../common/constants';
 import { ask } from './ask';
 import { getConfUserInfo, getUserId, initConfSdk } from './util';
@@ -37,6 +38,10 @@ export async function askProfile(): Promise<ConfProfile | undefined> {
   const versions = { confModuleVer: defaultProfile.confModuleVer, orvaneVer: ConferenceConstants.EVENT_ORVANE_VER };
   return (await ask('getConferenceConfig', { userId: getUserId(), ...versions })).result;
 }
+
+/** How large a shared screen may be, and how often its picture comes. */
+export const shareProfileOf = (confConfig?: ConfConfig): VideoProfile =>
+  (confConfig?.serverProfile.extension ?? defaultProfile.extension).conferenceShare;
 
 /**
  * Makes the meeting client module ready for the signed-in person and asks for the server's profile, which shows in what is

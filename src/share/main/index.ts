@@ -31,7 +31,7 @@ const start: MainModule = ({ runtime }) => {
   };
   messages.on(SHARE.SHOW, (page, name, place, look) => windowsOf(page).show(name, place, look));
   messages.on(SHARE.HIDE, (page, name?: ShareWindow) => windows.get(page)?.hide(name));
-  messages.on(SHARE.MESSAGE, ({ window }, type, data?: unknown) => {
+  messages.on(SHARE.MESSAGE, ({ window }, type, data) => {
     for (const [page, each] of windows) if (each.owns(window)) page.send(SHARE.MESSAGE, type, data);
   });
 };

@@ -14,7 +14,7 @@ export function sequenceStrip(users: Users, own: string): UserMediaInfo[] {
 }
 
 /** The strip's page of this number, or the last one where there are fewer. */
-export function cutPage(strip: Users, wanted: number, size: number): { page: number; pages: number; shown: Users } {
+export function cutPage<Entry>(strip: readonly Entry[], wanted: number, size: number): { page: number; pages: number; shown: readonly Entry[] } {
   const pages = Math.max(1, Math.ceil(strip.length / size));
   const page = Math.min(wanted, pages - 1);
   return { page, pages, shown: strip.slice(page * size, (page + 1) * size) };

@@ -102,6 +102,11 @@ export function createHosting({ conference, contacts, question, checkNetShowTips
       conference.transferChairman(userId, deviceId, told(i18n.t('CONFERENCE_MODULE.CONF_SET_CHAIRMAN_SUCC'))),
     /** Without a device the person goes with all of them. */
     kickOut: (userId: string, deviceId?: string) => conference.kickOutUser(userId, deviceId, told()),
+    /** "0" asks this person to share the screen, "1" ends it. */
+    inviteParticipantShare({ userId, deviceId }: UserMediaInfo, stop: '0' | '1'): void {
+      if (stop === '1') conference.stopUserShare(userId, deviceId, told());
+      else conference.inviteUserShare(userId, deviceId, 1, told());
+    },
     /** "1": everybody sees this person large. */
     participantBroadcast: ({ userId, deviceId }: UserMediaInfo, lock: '0' | '1') =>
       conference.lockScreen(userId, deviceId, lock, told()),

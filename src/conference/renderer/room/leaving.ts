@@ -29,21 +29,24 @@ interface Surroundings {
   /** Whether the system has a network. */
   isOnline(): boolean;
   isJoined(): boolean;
+  /** The meeting is over for this person. */
+  left(): void;
   toast(text: string): void;
 }
 
 /** The ways out of the meeting. */
-export function createLeaving({ conference, close, isOnline, isJoined, toast }: Surroundings) {
+export function createLeaving({ conference, close, isOnline, isJoined, left, toast }: Surroundings) {
   /** The person is asked whether to leave. */
   const isShowExitWin = ref(false);
 
-  /** `left` is called whatever the server answers. */
-  function leave(endsForAll: boolean, left?: () => void): void {
+  /** `answered` is called whatever the server says. */
+  function leave(endsForAll: boolean, answered?: () => void): void {
     isShowExitWin.value = false;
     if (!isJoined()) return;
+    left();
     conference.leaveConference(endsForAll, ({ code }) => {
       logger.info('left with code', code);
-      left?.();
+      answered?.();
     });
   }
 

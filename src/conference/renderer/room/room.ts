@@ -4,6 +4,7 @@ import { i18n } from '@/langs';
 import { CONNECTION_STATE, END_REASON } from '@/platform/media/renderer/conference';
 import type { Conference } from '@/platform/media/renderer/conference/types';
 import { ConferenceConstants } from '../../common/constants';
+import { shareProfileOf } from '../confConfig';
 import type { ConferenceData } from '../conferenceData';
 import { useConferenceStore } from '../store';
 import { createAnnouncements } from './announcements';
@@ -16,6 +17,7 @@ import { createOwnDevices } from './ownDevices';
 import { createNetQuality } from './netQuality';
 import { createPeople } from './people';
 import { createQuestion } from './question';
+import { createSharing, type Windows } from './sharing';
 import { createSpeakers } from './speakers';
 import { createStage } from './stage';
 import { createToast } from './toast';
@@ -40,10 +42,11 @@ interface RoomParts {
   /** Makes the meeting client module ready for the person. */
   introduce(userInfo: ConferenceData['userInfo']): void;
   effects: Effects;
+  windows: Windows;
 }
 
 /** One stay in a meeting, as its page shows it. */
-export function createRoom({ conference, close, isOnline, refreshToken, introduce, effects }: RoomParts) {
+export function createRoom({ conference, close, isOnline, refreshToken, introduce, effects, windows }: RoomParts) {
   const store = useConferenceStore();
   const toast = createToast();
   const people = createPeople(conference);
@@ -53,7 +56,8 @@ export function createRoom({ conference, close, isOnline, refreshToken, introduc
   const contacts = createContacts();
 
   const isJoined = () => store.inConferenceInfo !== undefined;
-  const leaving = createLeaving({ conference, close, isOnline, isJoined, toast: toast.show });
+  const sharing = createSharing({ conference, people, windows, isOnline, toast: toast.show });
+  const leaving = createLeaving({ conference, close, isOnline, isJoined, left: sharing.end, toast: toast.show });
   const joining = createJoining({
     conference,
     closeWith: leaving.closeWith,
@@ -79,7 +83,7 @@ export function createRoom({ conference, close, isOnline, refreshToken, introduc
     toast: toast.show,
   });
   const question = createQuestion();
-  const host = { conference, people, contacts, question, devices, stage, exit: leaving.exit, checkNetShowTips, toast: toast.show };
+  const host = { conference, people, contacts, question, devices, stage, sharing, exit: leaving.exit, checkNetShowTips, toast: toast.show };
   const hosting = createHosting(host);
   const wishes = createWishes(host);
   const announcements = createAnnouncements(host);
@@ -90,6 +94,7 @@ export function createRoom({ conference, close, isOnline, refreshToken, introduc
     joining.follow();
     wishes.follow();
     announcements.follow();
+    sharing.follow();
     conference.onLeaveConf((reason) => {
       joining.hide();
       leaving.exit(reason);
@@ -113,6 +118,8 @@ export function createRoom({ conference, close, isOnline, refreshToken, introduc
     speakers.follow();
     netQuality.follow();
     conference.onVideoSizeChanged(({ uid, width, height, rotation }) => {
+      // Nobody's screen loses its edges.
+      if (people.originUserList.some(({ shareMediaUid }) => shareMediaUid === String(uid))) return;
       // Wide pictures fill their place, others are shown whole.
       const mode = store.inConferenceInfo?.mediaProvider ? Number(width <= height) : MODES[rotation];
       if (mode !== undefined) conference.setupViewContentMode(uid, mode);
@@ -134,6 +141,8 @@ export function createRoom({ conference, close, isOnline, refreshToken, introduc
     question,
     hosting,
     wishes,
+    sharing,
+    windows,
     effects,
     /** Guests wait until the host lets them in. */
     hasWaitingRoom: computed(() => store.conferenceInfo?.conferenceSettings.waitingRoomState === 1),
@@ -148,7 +157,7 @@ export function createRoom({ conference, close, isOnline, refreshToken, introduc
         return;
       }
       const data = JSON.parse(text) as ConferenceData;
-      const { confDetail, userInfo } = data;
+      const { confDetail, userInfo, confConfig } = data;
       if (!confDetail?.conferenceSettings || !confDetail.chairmanId) {
         logger.error('the meeting has no settings or no host');
         leaving.closeWith();
@@ -157,6 +166,7 @@ export function createRoom({ conference, close, isOnline, refreshToken, introduc
       store.setUserInfo(userInfo);
       store.setConferenceInfo(confDetail);
       introduce(userInfo);
+      sharing.setProfile(shareProfileOf(confConfig));
       if (confDetail.conferenceSettings.mediaType === 0) void effects.initBackgroundBlur(userInfo.userId ?? '');
       listen();
       joining.join(data);

@@ -50,6 +50,7 @@ export function testRoom() {
       name.startsWith('on') ? (handler: () => void) => void (handlers[name] = handler) : (target[name] ??= vi.fn()),
   });
   const close = vi.fn<CloseWindow>();
+  const windows = { show: vi.fn(), hide: vi.fn(), minimise: vi.fn(), bringBack: vi.fn() };
   const room = createRoom({
     conference: conference as unknown as Conference,
     close,
@@ -57,6 +58,7 @@ export function testRoom() {
     refreshToken: () => undefined,
     introduce: () => undefined,
     effects: { initBackgroundBlur: async () => undefined } as unknown as Effects,
+    windows,
   });
 
   const start = ({ userId = HOST.userId, mediaType = 0 } = {}) =>
@@ -74,6 +76,7 @@ export function testRoom() {
     world,
     room,
     close,
+    windows,
     start,
     raise,
     /** What the room has asked of the module. */

@@ -10,6 +10,7 @@ import type { Contacts } from './contacts';
 import type { OwnDevices } from './ownDevices';
 import type { People } from './people';
 import type { Question } from './question';
+import type { Sharing } from './sharing';
 
 const logger = scopedLogger('wishes', 'conference');
 
@@ -33,13 +34,14 @@ interface Surroundings {
   contacts: Contacts;
   devices: OwnDevices;
   question: Question;
+  sharing: Sharing;
   /** Tells when the computer has no network. */
   checkNetShowTips(): void;
   toast(text: string): void;
 }
 
 /** What the host wants of this person, and this person of the host. */
-export function createWishes({ conference, people, contacts, devices, question, checkNetShowTips, toast }: Surroundings) {
+export function createWishes({ conference, people, contacts, devices, question, sharing, checkNetShowTips, toast }: Surroundings) {
   const store = useConferenceStore();
   const isGuest = () => people.localUserMediaInfo?.role === 0;
 
@@ -117,6 +119,12 @@ export function createWishes({ conference, people, contacts, devices, question, 
         if (mediaState) return;
         if (people.localUserMediaInfo?.camera) devices.cameraself(0);
         if (people.localUserMediaInfo?.mic) devices.muteself(0);
+      });
+      conference.onInviteShare(async () => {
+        if (people.localUserMediaInfo?.shareState) return;
+        const agrees = await question.ask(i18n.t('CONFERENCE_MODULE.CONF_HOST_SHARE_SCREEN_INVITE'));
+        if (agrees) sharing.ask();
+        else if (agrees === false) decline(CONF_NOFITY_APP_DATA.INVITATION);
       });
       conference.onUserPutDown(() => toast(i18n.t('CONFERENCE_MODULE.CONF_HANDS_DOWN_TIPS')));
       conference.onNotifyAppData(({ data, ...sender }) => {

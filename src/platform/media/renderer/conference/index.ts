@@ -21,7 +21,7 @@ export type * from './types';
 export { CONF_CREATE_TYPE, JOIN_TYPE } from '../../common/meetings';
 export { Constants } from './constants';
 export { EFFECT } from '../effects/calls';
-export { CONNECTION_STATE, DEVICE_FAILED, END_REASON, NOT_REACHED } from './types';
+export { CONNECTION_STATE, DEVICE_FAILED, END_REASON, NOT_REACHED, PERSON_REFUSED } from './types';
 
 interface ModuleAccess {
   line: PageRuntime;

@@ -2,7 +2,7 @@ import type { Surface } from '../../common/screens';
 import type { Flag, UserMediaInfo } from '../../common/meetings';
 import type { SharedScreen, VideoProfile } from '../types';
 import type { Answered } from './meeting';
-import { DEVICE_FAILED, type Callback } from './types';
+import { DEVICE_FAILED, PERSON_REFUSED, type Callback } from './types';
 
 export interface ShareEvents {
   /** Somebody's screen is shown to all, or no longer; perhaps the own one. Whoever joins later hears of it after `onJoinConf`. */
@@ -36,8 +36,7 @@ export interface ShareCalls {
   /** Without the page's own window. */
   getScreenWindowsInfo(): ScreenWindowInfo[];
   /**
-   * Comes right after a person's click, and ends what others share. `DEVICE_FAILED`: there is nothing to see of it, or the
-   * person has said no; 2014: only the host may share; 2027: somebody else has begun this moment.
+   * Comes right after a person's click, and ends what others share. `DEVICE_FAILED`: nothing is to be seen of it; 2014: only the host may share; 2027: somebody else has begun this moment.
    */
   startShare(params: StartShareParams, callback: Callback): void;
   /** Nothing is seen any more, whatever the server answers. */
@@ -79,7 +78,7 @@ export class Sharing {
           : this.screen.listScreens().find((each) => isSame(each, shareObject.displayId))?.id;
       const kind = shareType === 'windows' ? 'window' : 'screen';
       const failure = id === undefined ? 'missing' : await this.screen.share(kind, id, encodeParams);
-      if (failure) return [{ code: DEVICE_FAILED, msg: `No ${kind} is captured (${failure})` }];
+      if (failure) return [{ code: failure === 'refused' ? PERSON_REFUSED : DEVICE_FAILED, msg: `No ${kind} is captured (${failure})` }];
       const answered = await this.report(1);
       if (answered[0].code) this.screen.stop();
       return answered;

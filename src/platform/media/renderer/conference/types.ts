@@ -20,6 +20,8 @@ export interface ConfResponse<Result = unknown> {
 export const NOT_REACHED = '100001';
 /** The microphone or camera is missing, busy or refused. */
 export const DEVICE_FAILED = '100002';
+/** The person has told the browser that nothing is to be shared. */
+export const PERSON_REFUSED = '100003';
 
 export type Callback<Result = unknown> = (response: ConfResponse<Result>) => void;
 

@@ -1,0 +1,44 @@
+import { computed, onScopeDispose, watch } from 'vue';
+import { SHARE, type Place, type ShareBar } from '@/common/offers/share';
+import { i18n } from '@/langs';
+import { runtime } from '@/platform/runtime/renderer';
+import { useRoom } from './room';
+import { useSwitches } from './useSwitches';
+
+const BAR = { width: 580, height: 76 };
+
+/** In the middle of the upper edge of what is shared. */
+const placeOn = ({ x, y, width }: Place): Place => ({ ...BAR, x: Math.round(x + (width - BAR.width) / 2), y: y - 1 });
+
+/** Keeps the person's own controls above the shared screen while the meeting's window is away. */
+export function useShareBar(openParticipants: () => void): void {
+  const { people, sharing, windows } = useRoom();
+  const switches = useSwitches();
+
+  const buttons = computed(() => [
+    ...switches.value.map(({ label, icon, run }, index) => ({ name: index ? 'camera' : 'microphone', icon, label, run })),
+    {
+      name: 'participants',
+      icon: 'ic_participants',
+      label: i18n.t('CONFERENCE_MODULE.CONF_TOOLBAR_BTN_PARTICIPANT_STR'),
+      run() {
+        windows.bringBack();
+        openParticipants();
+      },
+    },
+  ]);
+  const stop = computed(() => ({ name: 'stop', label: i18n.t('CONFERENCE_MODULE.CONF_SHARE_SCREEN_STOP'), run: sharing.stopShareSelf }));
+
+  const look = computed(
+    (): ShareBar => ({
+      title: i18n.t('CONFERENCE_MODULE.CONF_SHARING_SCREEN', [people.localUserMediaInfo?.nickname ?? '']),
+      buttons: buttons.value.map(({ name, icon, label }) => ({ name, icon, label })),
+      stop: { name: stop.value.name, label: stop.value.label },
+      mirror: i18n.isMirrorLanguage(),
+    }),
+  );
+  watch([() => sharing.shareScreenId, look], ([place]) => {
+    if (place) windows.show('bar', placeOn(place), look.value);
+  });
+  onScopeDispose(runtime.on(SHARE.MESSAGE, (...[type]) => [...buttons.value, stop.value].find(({ name }) => name === type)?.run()));
+}
