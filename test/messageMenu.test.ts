@@ -54,7 +54,7 @@ test('a message is copied, taken back on both sides, and deleted on one', async 
   await omar.main.keyboard.press('Enter');
   await until(async () => expect(await omar.main.evaluate(() => navigator.clipboard.readText())).toBe('second'));
   await openMenu(omar, 2);
-  await omar.main.keyboard.press('ArrowDown');
+  await omar.main.keyboard.press('ArrowUp');
   await omar.main.keyboard.press('Enter');
   await omar.click('button', 'DELETE');
   await until(async () => expect(await read(omar)).toEqual(['second']));
