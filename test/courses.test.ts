@@ -57,11 +57,17 @@ test('a tutor plans a course with lessons for the class, and a student finds the
   await mei.see('heading', 'Shadow', await mei.window('/classroomWindow'));
 });
 
-test('an open course is found by its number', async () => {
+test('a list can have headings, and an open course is found by its number', async () => {
   const { classroom } = world.service.control;
   const course = classroom.addCourse('omar', [], { name: 'Chess' });
   classroom.addLesson(course.id, { name: 'Pawns' });
+  const entry = { id: course.id, name: course.name, displayId: course.displayId, type: 2, status: 1 };
+  const data = [{ id: 'today', name: 'For today', status: 9 }, entry];
+  const result = { resultCode: 0, resultDesc: 'success' };
+  world.service.control.fault({ path: '/classroom/edu/edge/ecocs/v1/seriesList', body: { result, data, totalCount: 2 }, times: 1 });
   const mei = await openCourses('mei', 'Mei Rivers');
+  await mei.see('heading', 'For today');
+  await mei.see('heading', 'Chess');
   const search = await mei.see('textbox', 'Enter course name/ID');
   await search.type('12');
   await mei.click('link', 'Find course 12');
@@ -89,9 +95,13 @@ test('a course is copied into a draft, which is left only on purpose, saved, and
   await lena.click('button', 'Delete');
   await lena.see('heading', 'Lessons (1)');
 
+  const startAgain = await world.stopService();
+  await lena.click('button', 'SAVE AS DRAFT');
+  await says(lena, 'Network error. Check your network connection and try again.');
   await lena.click('button', 'Messages');
   await says(lena, 'The draft will be discarded if you exit without saving it. Exit anyway?');
   await lena.click('button', 'CANCEL');
+  await startAgain();
   await lena.click('button', 'SAVE AS DRAFT');
   await says(lena, 'Saved.');
   await lena.click('button', 'Messages');
