@@ -103,7 +103,7 @@ test('a student sees and hears the tutor, through a break, until the lesson ends
   await isClosed(lena);
   await reads(student, 'Lesson has ended.');
   await mei.click('button', 'OK', student);
-  await student.waitForSelector('[role=dialog]', { hidden: true });
+  await student.waitForSelector('.alert-dialog', { hidden: true });
   const { get } = await classroomPerson(world.service.address, 'lena');
   expect(await get(`/edu/edge/ecocs/v1/section/${lesson.id}`)).toMatchObject({ data: { status: LESSON_STATUS.ENDED, viewerCount: 1 } });
   await mei.click('button', 'Leave', student);
