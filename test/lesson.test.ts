@@ -11,6 +11,7 @@ import type { Client } from './support/client';
 import { openLesson } from './support/lesson';
 import { LivePerson } from './support/livePerson';
 import { pageScript } from './support/pageScript';
+import { pressClose } from './support/pressClose';
 import { enter, isIn } from './support/signIn';
 import { testBrowser, type TestDevices } from './support/testDevices';
 import { World } from './support/world';
@@ -62,6 +63,16 @@ const clock = (page: Page) =>
 const isClosed = ({ browser }: Client) =>
   eventually(() => expect(browser.targets().filter((each) => each.url().includes('/classroomWindow'))).toEqual([]));
 
+/** Another program has the camera when the page asks for it next. */
+const isHeldOnce = (page: Page) =>
+  page.evaluate(() => {
+    const { mediaDevices } = navigator;
+    mediaDevices.getUserMedia = async () => {
+      Reflect.deleteProperty(mediaDevices, 'getUserMedia');
+      throw new DOMException('Could not start video source', 'NotReadableError');
+    };
+  });
+
 /** Lena teaches, and Mei is there. */
 async function teach() {
   const [lena, mei] = await Promise.all([signedIn('lena', 'Lena Brook', RED), signedIn('mei', 'Mei Rivers', BLUE)]);
@@ -94,11 +105,14 @@ test('a student sees and hears the tutor, through a break, until the lesson ends
   await lena.click('button', 'OK', tutor);
   await reads(tutor, 'Unable to end lesson. The current lesson will continue.');
   await lena.click('button', 'CANCEL', tutor);
+  await isHeldOnce(tutor);
+  await lena.click('button', 'Camera', tutor);
+  await reads(tutor, 'Check if the camera is occupied or damaged.');
   await lena.click('button', 'Camera', tutor);
   await seesTutor(student);
 
-  await lena.click('button', 'Close', tutor);
-  await lena.click('button', 'END LESSON', tutor);
+  await pressClose(tutor);
+  await reads(tutor, 'End this lesson?');
   await lena.click('button', 'OK', tutor);
   await isClosed(lena);
   await reads(student, 'Lesson has ended.');

@@ -16,6 +16,7 @@ import type { Channel } from '@/platform/runtime/common/channel';
 import { startService, type Service } from '../service';
 import { Client } from './support/client';
 import { LESSON_ROUTES, openLesson } from './support/lesson';
+import { pressClose } from './support/pressClose';
 import { newMeeting, ROOM } from './support/meetingRoom';
 import { hear, runtimeOf, send } from './support/messages';
 import { enter, isIn } from './support/signIn';
@@ -41,7 +42,6 @@ const openMeeting = async () => (await newMeeting(service.address, 'lena'))(clie
 const windows = (route: string) => client.browser.targets().filter((each) => each.url().includes(route)).length;
 const gone = (route: string) => vi.waitFor(() => expect(windows(route)).toBe(0), 10_000);
 /** As the taskbar or the window's frame does it. */
-const pressClose = async (page: Page) => void (await page.createCDPSession()).send('Page.close').catch(() => {});
 const crash = async (page: Page) => void (await page.createCDPSession()).send('Page.crash').catch(() => {});
 
 const TEACHER = LESSON_ROUTES.creator;

@@ -39,9 +39,11 @@ export class Lesson {
     window.show();
   }
 
+  /** Its page has nothing more to ask. */
   close(): void {
-    if (this.window) this.window.close();
-    else this.#end();
+    this.window?.hide();
+    this.#end();
+    setTimeout(() => this.window?.destroy(), LAST_WORDS);
   }
 
   async #open(app: Application, course: CourseRecord): Promise<void> {
@@ -72,9 +74,10 @@ export class Lesson {
     window.once('closed', () => clearTimeout(givenUp));
     window.on('close', (event) => {
       event.preventDefault();
-      window.hide();
-      this.#end();
-      setTimeout(() => window.destroy(), LAST_WORDS);
+      // Nobody could ask in a window that doesn't show its page yet.
+      if (!this.#isMounted || this.#hasEnded) return this.close();
+      window.focus();
+      window.page.send(CLASSROOM_EVENTS.EXIT);
     });
   }
 

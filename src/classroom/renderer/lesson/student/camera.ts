@@ -92,6 +92,11 @@ export function createStuCamera(live: LivecastRTCUtils) {
     if (result?.participant.participantId === store.creatorId) store.teacherInfo = result.participant;
   });
   onScopeDispose(player.on('size', (width) => (state.isRow = width !== ALONE)));
+  // The way to begin anew stands in the tutor's place.
+  watch(
+    () => stream.isBroken,
+    (isBroken) => isBroken && (state.isRow = false),
+  );
   onClassroomEvent('onStartCdnLiveNotify', ({ result }) => {
     if (result?.streamIds.includes(CAMERA) && !store.linkMicStatus) receivePlay();
   });
