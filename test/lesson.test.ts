@@ -1,49 +1,22 @@
-import { mkdtemp, rm } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
 import type { Page } from 'puppeteer-core';
-import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { LESSON_STATUS } from '@/classroom/common/records';
-import type { Lesson } from '../service/classroom/school';
 import { classroomPerson } from '../service/classroom/testing';
 import { testClient } from '../service/testing';
 import type { Client } from './support/client';
-import { openLesson } from './support/lesson';
+import { LessonWorld } from './support/lessonWorld';
 import { LivePerson } from './support/livePerson';
-import { pageScript } from './support/pageScript';
 import { pressClose } from './support/pressClose';
-import { enter, isIn } from './support/signIn';
-import { testBrowser, type TestDevices } from './support/testDevices';
-import { World } from './support/world';
+import { isIn } from './support/signIn';
+import type { TestDevices } from './support/testDevices';
 
-const world = new World();
-let folder: string;
-let script: string;
-beforeAll(async () => {
-  folder = await mkdtemp(join(tmpdir(), 'orvane-lesson-'));
-  script = await pageScript('senses.ts', 'senses');
-});
-afterAll(() => rm(folder, { recursive: true }));
+const world = new LessonWorld();
 
 const RED: TestDevices = { colour: [255, 0, 0], tone: 500 };
 const BLUE: TestDevices = { colour: [0, 0, 255], tone: 1500 };
 
 const eventually = (check: () => unknown) => vi.waitFor(check, { timeout: 30_000, interval: 100 });
-const withDevices = (devices: TestDevices) => ({ env: { ORVANE_BROWSER: testBrowser(folder, devices) } });
 const nextLesson = () => world.service.control.classroom.nextLesson();
-
-async function signedIn(account: string, name: string, devices: TestDevices): Promise<Client> {
-  const client = await world.start(undefined, withDevices(devices));
-  await enter(client, account);
-  await isIn(client, name);
-  return client;
-}
-
-async function open(client: Client, role: 'creator' | 'student', lesson: Lesson): Promise<Page> {
-  const page = await openLesson(client, role, lesson);
-  await page.evaluate(script);
-  return page;
-}
 
 /** The tutor's colour as the page shows it, in steps of 50; nothing while no picture is to be seen. */
 const colour = (page: Page) =>
@@ -75,11 +48,11 @@ const isHeldOnce = (page: Page) =>
 
 /** Lena teaches, and Mei is there. */
 async function teach() {
-  const [lena, mei] = await Promise.all([signedIn('lena', 'Lena Brook', RED), signedIn('mei', 'Mei Rivers', BLUE)]);
+  const [lena, mei] = await Promise.all([world.signedIn('lena', 'Lena Brook', RED), world.signedIn('mei', 'Mei Rivers', BLUE)]);
   const lesson = nextLesson();
-  const student = await open(mei, 'student', lesson);
+  const student = await world.open(mei, 'student', lesson);
   await reads(student, "Lesson hasn't started");
-  const tutor = await open(lena, 'creator', lesson);
+  const tutor = await world.open(lena, 'creator', lesson);
   await lena.click('button', 'Camera', tutor);
   await lena.click('button', 'Microphone', tutor);
   await seesTutor(student);
@@ -143,9 +116,9 @@ test('a tutor whose client was killed goes on with the lesson where it is, and c
   const { lena, lesson, student } = await teach();
   await lena.kill();
   await reads(student, 'The tutor left for a moment. Please wait.');
-  const again = await world.start(lena, withDevices(RED));
+  const again = await world.start(lena, world.with(RED));
   await isIn(again, 'Lena Brook');
-  const tutor = await open(again, 'creator', lesson);
+  const tutor = await world.open(again, 'creator', lesson);
   await again.click('button', 'Camera', tutor);
   await reads(student, "The tutor isn't sharing anything");
   await seesTutor(student);
@@ -162,15 +135,15 @@ test('a tutor whose client was killed goes on with the lesson where it is, and c
 
 test('nobody gets into a lesson that is not theirs, and without a camera a tutor is still heard', async () => {
   const { classroom } = world.service.control;
-  const [lena, mei] = await Promise.all([signedIn('lena', 'Lena Brook', { tone: 500 }), signedIn('mei', 'Mei Rivers', BLUE)]);
+  const [lena, mei] = await Promise.all([world.signedIn('lena', 'Lena Brook', { tone: 500 }), world.signedIn('mei', 'Mei Rivers', BLUE)]);
   const others = classroom.addLesson(classroom.addCourse('lena', ['omar']).id, { startTime: Date.now() });
-  const refused = await open(mei, 'student', others);
+  const refused = await world.open(mei, 'student', others);
   await reads(refused, 'Unable to obtain the information.');
   await mei.click('button', 'OK', refused);
   await isClosed(mei);
 
-  const tutor = await open(lena, 'creator', nextLesson());
-  const student = await open(mei, 'student', nextLesson());
+  const tutor = await world.open(lena, 'creator', nextLesson());
+  const student = await world.open(mei, 'student', nextLesson());
   await lena.click('button', 'Camera', tutor);
   await reads(tutor, 'No camera detected.');
   await lena.click('button', 'Microphone', tutor);

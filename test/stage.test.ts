@@ -1,24 +1,11 @@
-import { mkdtemp, rm } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
 import type { Page } from 'puppeteer-core';
-import { afterAll, beforeAll, expect, test, vi } from 'vitest';
-import type { Lesson } from '../service/classroom/school';
+import { expect, test, vi } from 'vitest';
 import type { Client } from './support/client';
-import { openLesson } from './support/lesson';
-import { pageScript } from './support/pageScript';
-import { enter, isIn } from './support/signIn';
-import { testBrowser, type TestDevices } from './support/testDevices';
-import { World } from './support/world';
+import { LessonWorld } from './support/lessonWorld';
+import { isIn } from './support/signIn';
+import type { TestDevices } from './support/testDevices';
 
-const world = new World();
-let folder: string;
-let script: string;
-beforeAll(async () => {
-  folder = await mkdtemp(join(tmpdir(), 'orvane-stage-'));
-  script = await pageScript('senses.ts', 'senses');
-});
-afterAll(() => rm(folder, { recursive: true }));
+const world = new LessonWorld();
 
 const LENA: TestDevices = { colour: [255, 0, 0], tone: 500 };
 const MEI: TestDevices = { colour: [0, 0, 255], tone: 1500 };
@@ -32,20 +19,6 @@ async function answers(client: Client, page: Page, question: string, button: str
   await reads(page, question);
   await client.click('button', button, page);
   await page.waitForSelector(`text/${question}`, { hidden: true });
-}
-const withDevices = (devices: TestDevices) => ({ env: { ORVANE_BROWSER: testBrowser(folder, devices) } });
-
-async function signedIn(account: string, name: string, devices: TestDevices): Promise<Client> {
-  const client = await world.start(undefined, withDevices(devices));
-  await enter(client, account);
-  await isIn(client, name);
-  return client;
-}
-
-async function open(client: Client, role: 'creator' | 'student', lesson: Lesson): Promise<Page> {
-  const page = await openLesson(client, role, lesson);
-  await page.evaluate(script);
-  return page;
 }
 
 const rounded = (values: number[] | undefined, step: number) => values?.map((value) => step * Math.round(value / step));
@@ -83,16 +56,16 @@ const GREY = [150, 150, 150];
 
 test('students come onto the stage, where all see and hear each other; the others see them in a row', async () => {
   const [lena, mei, omar] = await Promise.all([
-    signedIn('lena', 'Lena Brook', LENA),
-    signedIn('mei', 'Mei Rivers', MEI),
-    signedIn('omar', 'Omar Fields', OMAR),
+    world.signedIn('lena', 'Lena Brook', LENA),
+    world.signedIn('mei', 'Mei Rivers', MEI),
+    world.signedIn('omar', 'Omar Fields', OMAR),
   ]);
   const { classroom } = world.service.control;
   const lesson = classroom.addLesson(classroom.addCourse('lena', ['omar', 'mei']).id, { startTime: Date.now() });
-  const tutor = await open(lena, 'creator', lesson);
+  const tutor = await world.open(lena, 'creator', lesson);
   await lena.click('button', 'Camera', tutor);
   await lena.click('button', 'Microphone', tutor);
-  const [meisPage, omarsPage] = await Promise.all([open(mei, 'student', lesson), open(omar, 'student', lesson)]);
+  const [meisPage, omarsPage] = await Promise.all([world.open(mei, 'student', lesson), world.open(omar, 'student', lesson)]);
   await watches(omarsPage, [RED]);
 
   await lena.click('tab', 'Students (2)', tutor);
@@ -125,9 +98,9 @@ test('students come onto the stage, where all see and hear each other; the other
 
   await mei.kill();
   await shows(tutor, { 'Omar Fields': undefined });
-  const again = await world.start(mei, withDevices(MEI));
+  const again = await world.start(mei, world.with(MEI));
   await isIn(again, 'Mei Rivers');
-  const meisNewPage = await open(again, 'student', lesson);
+  const meisNewPage = await world.open(again, 'student', lesson);
   await watches(meisNewPage, [RED, GREY]);
   await again.click('button', 'Raise hand', meisNewPage);
   await answers(again, meisNewPage, 'If the tutor calls on you', 'OK');

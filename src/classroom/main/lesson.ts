@@ -49,6 +49,7 @@ export class Lesson {
   async #open(app: Application, course: CourseRecord): Promise<void> {
     const window = await openFeatureWindow(app, {
       kind: WINDOW_KIND.CLASSROOM,
+      title: 'Course stream',
       route: course.role === 'student' ? '/classroomWindow/student/StudentHome' : '/classroomWindow/teacher/Port',
       width: 1380,
       height: 840,

@@ -65,20 +65,24 @@ export function createStudentLinkMic(live: LivecastRTCUtils, imHandler: ImHandle
 
   const failed = (key: string) => toast(i18n.t(key), 'error');
 
-  async function comeUp(missing: Missing): Promise<boolean> {
+  async function comeUp(missing: Missing): Promise<void> {
     undecided = undefined;
     const enableCamera = missing !== MISSING.CAMERA;
     const enableMic = missing !== MISSING.MICROPHONE && !store.stuAudiomuteallStatus;
     const { code } = await live.startLinkMic({ enableCamera, enableMic, liveId: store.liveId ?? '' });
     if (code !== 0) {
       failed('KVT_Liveportal_ApplyLinkMicFailed');
-      return false;
+      return;
     }
-    state.isHandUp = false;
+    if (state.isHandUp) {
+      state.isHandUp = false;
+      toast(i18n.t('KVT_Liveportal_TeacherAgreeRiseHand'));
+      classroomReporter.teacherAgree(store.roomId ?? '');
+      store.manyLineOperModel.acceptRaiseHand++;
+    }
     live.enableAudioVolumeIndication(500, 3, true);
     // They are going on already: this tells of those that give nothing.
     await Promise.all([enableCamera && turnDevice('video', true), enableMic && turnDevice('audio', true)]);
-    return true;
   }
 
   async function askTutor(missing: Missing): Promise<void> {
@@ -86,18 +90,13 @@ export function createStudentLinkMic(live: LivecastRTCUtils, imHandler: ImHandle
     await imHandler.sendCustomMsg({ command: 'missdevice', devicetype: missing, teacherId: store.creatorId });
   }
 
-  async function comeUpWithHand(missing: Missing): Promise<void> {
-    if (!(await comeUp(missing))) return;
-    toast(i18n.t('KVT_Liveportal_TeacherAgreeRiseHand'));
-    classroomReporter.teacherAgree(store.roomId ?? '');
-    store.manyLineOperModel.acceptRaiseHand++;
-  }
+  /** The tutor has a say about students who lack something. */
+  const follow = (missing: Missing) => (missing === MISSING.NOTHING ? comeUp(missing) : askTutor(missing));
 
   onClassroomEvent('onApplyLinkMicResultNotify', async ({ result }) => {
     if (!result?.applyLinkMicResult || store.linkMicStatus) return;
     const missing = findMissing();
-    if (missing === MISSING.NOTHING) await comeUpWithHand(missing);
-    else await askTutor(missing);
+    await follow(missing);
     if (missing === MISSING.ALL) failed('KVT_Liveportal_NoDeviceForRaiseHand');
   });
 
@@ -118,8 +117,7 @@ export function createStudentLinkMic(live: LivecastRTCUtils, imHandler: ImHandle
     const inviterParticipantId = result.inviterParticipant.participantId;
     const { code } = await live.inviteLinkMicAnswer({ inviterParticipantId, inviteLinkMicResult: true });
     if (code !== 0) failed('KVT_Liveportal_ApplyLinkMicFailed');
-    else if (missing === MISSING.NOTHING) await comeUp(missing);
-    else await askTutor(missing);
+    else await follow(missing);
   });
 
   watch(

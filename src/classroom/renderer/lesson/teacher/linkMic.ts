@@ -40,6 +40,10 @@ export function createTeacherLinkMic(live: LivecastRTCUtils, imHandler: ImHandle
     if (result) store.deleteRaisehandContainer(result.applyParticipant.participantId);
   });
 
+  onClassroomEvent('onReportLinkMicStatusNotify', ({ result }) => {
+    if (result?.linkMicResult === 1) classroomReporter.reportStartPlay(store.roomId ?? '', result.mediaUid);
+  });
+
   /** Tells why a student can't be called. */
   function tellRefusal(code: number, msg = '{}'): void {
     if (code !== LIVE_CODE.STAGE_FULL) {
