@@ -17,6 +17,7 @@ import { MeetingControl } from './conference/control';
 import { controlServer, type Control } from './control';
 import { Faults } from './control/faults';
 import { imServer } from './im';
+import { ChatControl } from './im/control';
 import { liveServer } from './live';
 import { LiveControl } from './live/control';
 import { Lives } from './live/lives';
@@ -84,6 +85,7 @@ export async function startService(options: ServiceOptions = {}): Promise<Servic
     clearFaults: () => faults.clear(),
     accounts: new AccountControl(record),
     classroom: new ClassroomControl(record, school),
+    chats: new ChatControl(context, files),
     clientApi: new ClientApiControl(record),
     live: new LiveControl(lives, school),
     meetings: new MeetingControl(),

@@ -54,6 +54,19 @@ test('files go out one after the other; the other one opens one and saves one', 
   await until(async () => expect((await files(omar))[1]).toBe('notes.docx 0.29MB OPEN FILE OPEN FOLDER'));
   expect((await readFile(join(folder, 'home/Downloads/notes.docx'))).equals(contents[1]!)).toBe(true);
   expect(await readdir(received)).toEqual(['plan.pdf']);
+
+  // What Lena's phone has put together has files, too, which go when she takes it back.
+  await world.service.control.chats.sendRecord('lena', 'omar');
+  await (await omar.main.waitForSelector('.merged-record'))!.press('Enter');
+  await omar.see('dialog', 'Omar Fields and Lena Brook\'s chat history');
+  const inRecord = () => omar.main.$$eval('.chat-record .file-message', (all) => all.map((each) => each.querySelector('button')!.innerText));
+  await (await omar.main.$('.chat-record li:nth-child(5) .file-message button'))!.press('Enter');
+  await until(async () => expect(await inRecord()).toEqual(['DOWNLOAD', 'OPEN FILE']));
+  expect(await readdir(received)).toHaveLength(2);
+  await (await lena.main.waitForSelector('.merged-record'))!.click({ button: 'right' });
+  await lena.click('menuitem', 'Recall');
+  await until(async () => expect(await omar.main.$('.chat-record')).toBeNull());
+  await until(async () => expect(await readdir(received)).toEqual(['plan.pdf']));
 });
 
 /** Of one colour, as a camera would write it. */

@@ -3,6 +3,7 @@ import type { AccountControl } from '../account/control';
 import type { ClassroomControl } from '../classroom/control';
 import type { ClientApiControl } from '../clientApi/control';
 import type { MeetingControl } from '../conference/control';
+import type { ChatControl } from '../im/control';
 import type { LiveControl } from '../live/control';
 import type { FileControl } from '../mts/control';
 import type { Received } from '../received';
@@ -21,6 +22,7 @@ export interface Control {
   clearFaults(): void;
   readonly accounts: AccountControl;
   readonly classroom: ClassroomControl;
+  readonly chats: ChatControl;
   readonly clientApi: ClientApiControl;
   readonly live: LiveControl;
   readonly meetings: MeetingControl;

@@ -107,5 +107,10 @@ export function announceChanges({ record }: ServiceContext, server: MessageServe
     for (const id of groups.memberIds(groupId)) server.push(id, address);
   });
 
+  changes.on('textWritten', ({ senderId: from, receiverId: to, body }) => {
+    const fields = { msgType: 'text', body, refer: '' };
+    server.deliver({ id: randomUUID(), from, deviceId: '', chatType: 'chat', to, body: JSON.stringify({ fields }), userIds: [to, from] });
+  });
+
   changes.on('sessionEnded', ({ session }) => server.endSession(session));
 }

@@ -31,6 +31,8 @@ export interface RecordEvents {
   membersChanged: [MembersChange];
   /** The notice beside a group's chat, or its votes. */
   teamServicesChanged: [{ groupId: string }];
+  /** By a client that isn't connected. */
+  textWritten: [{ senderId: string; receiverId: string; body: string }];
   /** Signed out, revoked or banned: connections that were opened with its tokens end. */
   sessionEnded: [{ userId: string; session: string }];
 }

@@ -5,7 +5,16 @@ import { checkFileName, isPictureName } from './fileNames';
 export interface MergedItem {
   description?: string;
   name?: string;
-  msgId?: string;
+  senderId?: string;
+  /** "2021-3-5 14:07:09", by the sender's clock. */
+  sendTime?: string;
+  /** Of a picture or file, as it may be called here. */
+  fileName?: string;
+  mediaSize?: string;
+  /** With `iv` and `version`, where it is encrypted. */
+  fileKey?: string;
+  iv?: string;
+  version?: string;
   /** Paths on the sender's machine. */
   localMediaUrl?: string;
   localMediaThumbnail?: string;
@@ -40,8 +49,9 @@ export function getHtmlMsg(text: string): MergedRecord {
   const items: unknown[] = Array.isArray(content.description) ? content.description : [];
   const description = items.map((item) => {
     const texts = textsOf(item);
-    const text = describe(texts) || i18n.t('IM_MODULE.OV_Message_NotSupported');
-    return { ...Object(item), name: texts.name ?? '', description: text } as MergedItem;
+    const { mediaSize } = Object(item) as { mediaSize?: unknown };
+    const description = describe(texts) || i18n.t('IM_MODULE.OV_Message_NotSupported');
+    return { ...texts, name: texts.name ?? '', description, fileName: fileNameOf(texts), mediaSize: String(mediaSize ?? '') } as MergedItem;
   });
   const { senderName, receiverName } = textsOf(content);
   return { ...record, content: { ...content, senderName, receiverName, description } };
@@ -50,6 +60,11 @@ export function getHtmlMsg(text: string): MergedRecord {
 /** Another client may have written anything. */
 const textsOf = (written: unknown): Partial<Record<string, string>> =>
   Object.fromEntries(Object.entries(Object(written)).filter((field): field is [string, string] => typeof field[1] === 'string'));
+
+export const recordTitle = ({ receiverName, senderName }: NonNullable<MergedRecord['content']>): string =>
+  receiverName && senderName
+    ? i18n.t('IM_MODULE.OV_Message_Chat_Record', [receiverName, senderName])
+    : i18n.t('IM_MODULE.OV_Message_Group_Chat_Record');
 
 /** Whether the item brings a picture; nothing for one without media. */
 export function isPictureItem(item: MergedItem): boolean | undefined {
@@ -63,10 +78,20 @@ function describe(item: MergedItem): string {
     if (isPicture === undefined) return '';
     return isPicture ? inBrackets(i18n.t('IM_MODULE.OV_Message_Image')) : checkFileName(description);
   }
-  if (description.includes('"combine_type":6')) return inBrackets(i18n.t('IM_MODULE.OV_voice'));
-  if (description.includes('"combine_type":5')) return inBrackets(i18n.t('IM_MODULE.OV_group_voting'));
-  return description;
+  // Special contents are records of their own, which say their kind.
+  const label = LABELS[/"combine_type"\s*:\s*"?(\d+)/.exec(description)?.[1] ?? ''];
+  return label ? inBrackets(label()) : description;
 }
+
+const LABELS: Readonly<Record<string, () => string>> = {
+  0: () => i18n.t('IM_MODULE.OV_Message_ChatRecords'),
+  1: () => i18n.t('IM_MODULE.OV_Message_Call_Log'),
+  2: () => i18n.t('IM_MODULE.OV_Message_BusinessCard'),
+  3: () => i18n.t('IM_MODULE.OV_Message_Special_Message'),
+  4: () => i18n.t('IM_MODULE.OV_Message_Special_Message'),
+  5: () => i18n.t('IM_MODULE.OV_group_voting'),
+  6: () => i18n.t('IM_MODULE.OV_voice'),
+};
 
 function fileNameOf({ localMediaUrl = '', localMediaThumbnail = '', description }: MergedItem): string {
   const path = [localMediaUrl, localMediaThumbnail].find((each) => each.startsWith('/'));

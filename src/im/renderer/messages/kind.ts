@@ -34,7 +34,7 @@ export interface MessageKind {
   /** How it is stored when it is received; nothing for a message of another kind. */
   read?(message: ReceivedMessage, isOwn: boolean): Content | undefined;
   /** Fetches what it only names, once it is stored. */
-  fetch?(message: ChatMessage, files: Pick<MtService, 'fetchPicture'>): void;
+  fetch?(message: ChatMessage, files: Pick<MtService, 'fetchPicture' | 'fetchRecord'>): void;
   /** What the list of conversations says of it, in one line; nothing for what this client can't show. */
   preview(last: Last): string | undefined;
   /** What its bubble says, where that is a text. */
@@ -46,5 +46,5 @@ export interface MessageKind {
   /** Sends one that has failed again. */
   sendAgain?(message: ChatMessage, means: Pick<Sending, 'resendText'> & Pick<MtService, 'sendFileAgain'>): Promise<void>;
   /** What happens to its content when it is taken back; `isHere`: by the user, on this device. */
-  takeBack?(message: StoredMessage, means: Pick<Session, 'database'> & Pick<MtService, 'dropFile'>, isHere: boolean): Promise<unknown>;
+  takeBack?(message: StoredMessage, means: Pick<Session, 'database'> & Pick<MtService, 'dropFile' | 'dropRecord'>, isHere: boolean): Promise<unknown>;
 }

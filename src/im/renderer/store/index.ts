@@ -7,6 +7,7 @@ import type { ConversationRecord } from '../records';
 import type { Chat, Session } from '../session';
 import { kindOf } from '../messages/kinds';
 import { mtService } from '../transfers/mtService';
+import { chatRecords } from './chatRecords';
 import { connectionState } from './connection';
 import { conversationList, conversationRow, listedRecord } from './conversations';
 import { forwarding } from './forwarding';
@@ -14,6 +15,7 @@ import { friends } from './friends';
 import { groupFaces } from './groupFaces';
 import { groups } from './groups';
 import { mentions } from './mentions';
+import type { ChatMessage } from './messageWindow';
 import { openChat } from './openChat';
 import { profiles } from './profiles';
 import { recalling } from './recall';
@@ -41,9 +43,10 @@ export const useImsnsStore = defineStore('imsns', () => {
   const list = conversationList((unread) => root.initTotalUnreadNum(unread));
   const social = socialLists();
   const connection = connectionState();
-  const chats = openChat(list, session);
+  const records = chatRecords(session);
+  const chats = openChat(list, records, session);
   const sends = sending(list, chats, social, session);
-  const files = mtService(chats, sends, session);
+  const files = mtService(chats, records, sends, session);
   const forwards = forwarding(list, social, sends, files);
   const recalls = recalling(list, chats, social, files, session);
   const tips = standingTips(list, chats, sends, root, session);
@@ -60,6 +63,7 @@ export const useImsnsStore = defineStore('imsns', () => {
     recalls.clearRecalls();
     sends.clearSending();
     files.clearTransfers();
+    records.clearRecords();
     tips.clearTips();
     mentioning.atArr.clear();
     faces.groupFaces.clear();
@@ -90,6 +94,14 @@ export const useImsnsStore = defineStore('imsns', () => {
     ...sends,
     ...files,
     ...forwards,
+    openedRecord: records.openedRecord,
+    closeRecord: records.closeRecord,
+    mediaBeside: records.mediaBeside,
+    /** Shows what was forwarded together; pictures that are missing are fetched. */
+    openRecord(message: ChatMessage) {
+      records.openedRecord.value = records.recordOf(message);
+      files.fetchRecord(message);
+    },
     /** Sends a failed message of the open chat again. */
     async resend(messageId: string): Promise<void> {
       const message = chats.messageWindow.value?.find(messageId);

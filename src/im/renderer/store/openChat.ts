@@ -6,6 +6,7 @@ import { updateManagerToFirst } from '../people/names';
 import { quietly } from '../database';
 import type { CurrentGroup, GroupMemberRecord } from '../records';
 import type { Chat, Session } from '../session';
+import type { ChatRecords } from './chatRecords';
 import type { ConversationList } from './conversations';
 import { MessageWindow, type ChatMessage } from './messageWindow';
 
@@ -35,7 +36,7 @@ interface Details {
 }
 
 /** The chat that is shown, and what its header and its rows say about the people in it. */
-export function openChat(list: ConversationList, session: () => Session) {
+export function openChat(list: ConversationList, records: Pick<ChatRecords, 'changeInRecords'>, session: () => Session) {
   /** The conversation that counts as read while messages come; empty while no chat is shown. */
   const currentChatId = ref('');
   /** The chat chosen last, also while another page is shown. */
@@ -180,6 +181,7 @@ export function openChat(list: ConversationList, session: () => Session) {
     /** Changes a message wherever it shows. */
     changeMessage(messageId: string, columns: Partial<ChatMessage>) {
       for (const window of windows()) window.change(messageId, () => columns);
+      records.changeInRecords(messageId, columns);
     },
     clearOpenChat() {
       leaveConversation();

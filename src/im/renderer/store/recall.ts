@@ -29,7 +29,7 @@ export function recalling(
   list: ConversationList,
   chats: OpenChat,
   social: SocialLists,
-  files: Pick<MtService, 'dropFile'>,
+  files: Pick<MtService, 'dropFile' | 'dropRecord'>,
   session: () => Session,
 ) {
   /** Own messages whose recall is on its way. */

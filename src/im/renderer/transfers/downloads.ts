@@ -202,6 +202,7 @@ export function downloads(ongoing: Ongoing, chats: OpenChat, session: () => Sess
       await removeFiles(current, [message.media_url, ...(isHere ? [message.msg_content, message.media_thumbnail] : [])]);
     },
 
+    removeFiles,
     clearDownloads: () => turns.clear(),
   };
 }

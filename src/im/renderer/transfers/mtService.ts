@@ -2,7 +2,10 @@ import { i18n } from '@/langs';
 import { MSG_CONTENT_TYPE } from '../../common/messageValues';
 import { mesBox } from '../mesBox';
 import type { StoredMessage } from '../messages/kind';
+import { NO_PICTURE } from '../messages/pictureLook';
 import type { Session } from '../session';
+import { keptOf, type ChatRecords } from '../store/chatRecords';
+import type { ChatMessage } from '../store/messageWindow';
 import type { OpenChat } from '../store/openChat';
 import type { Sending } from '../store/sending';
 import { downloads } from './downloads';
@@ -13,10 +16,10 @@ import { uploads } from './uploads';
  * The files of messages on their way: what waits, how far each one is, and what becomes of it. Only this writes the state
  * of a file. One that is on its way is stored as failed, so that it is found so should the program end.
  */
-export function mtService(chats: OpenChat, sends: Sending, session: () => Session) {
+export function mtService(chats: OpenChat, records: ChatRecords, sends: Sending, session: () => Session) {
   const ongoing = new Ongoing();
   const { dropUpload, clearUploads, ...up } = uploads(ongoing, chats, sends, session);
-  const { clearDownloads, removeReceived, ...down } = downloads(ongoing, chats, session);
+  const { clearDownloads, removeFiles, removeReceived, ...down } = downloads(ongoing, chats, session);
 
   async function cancelTransfer(id: string): Promise<void> {
     if (await dropUpload(id)) return;
@@ -41,6 +44,19 @@ export function mtService(chats: OpenChat, sends: Sending, session: () => Sessio
         await cancelTransfer(message.msg_id!);
       }
       await removeReceived(message);
+    },
+
+    /** Fetches the pictures of a chat record that aren't here. */
+    fetchRecord(message: ChatMessage) {
+      for (const media of records.recordOf(message).media) if (media.msg_content === NO_PICTURE.FAILED) down.fetchPicture(media);
+    },
+
+    /** A chat record was taken back, and with it what was saved from it. */
+    async dropRecord(message: StoredMessage): Promise<void> {
+      records.forgetRecord(message.msg_id!);
+      for (const id of ongoing.all.keys()) if (id.startsWith(`${message.msg_id}-`)) await cancelTransfer(id);
+      const kept = Object.values(keptOf(message)).flatMap((each) => (each ? [each.msg_content, each.media_url, each.media_thumbnail] : []));
+      await removeFiles(session(), kept);
     },
 
     clearTransfers() {
