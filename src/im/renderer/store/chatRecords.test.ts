@@ -24,7 +24,7 @@ beforeEach(async () => {
 afterEach(() => world.close());
 
 /** A stored message with a record of these items, in the open chat. */
-async function receive(...items: object[]): Promise<ChatMessage> {
+async function receive(...items: (object | null)[]): Promise<ChatMessage> {
   const { database, store } = world;
   const peer = { userId: '9', senderId: '9', chatType: CHAT_TYPE.SINGLE };
   const content = JSON.stringify({ type: 'forward', content: { description: items } });
