@@ -123,9 +123,7 @@ export function createCallRoll() {
         return;
       }
       const { code } = await ask(api.stopCallRoll(callRollId));
-      if (code !== RESULT_CODE.OK) return;
-      store.callRollStatus = CALL_ROLL.FINISHED;
-      await getLastCallRoll();
+      if (code === RESULT_CODE.OK) await getLastCallRoll();
     },
 
     startAgain(): void {
