@@ -20,6 +20,7 @@ import { applyLanguage } from '@/langs/renderer';
 import type { RouteConfig } from '@/platform/route/common/routeClient';
 import type { PageRuntime } from '@/platform/runtime/renderer';
 import App from './App.vue';
+import { keepFocusInDialogs } from './dialogFocus';
 import { installEventHandlers } from './eventHandlers';
 import { loadModules } from './modules';
 import { keepMouseFromNavigating } from './mouseGuard';
@@ -51,6 +52,7 @@ export async function startWindow(page: PageRuntime, firstPage: () => Promise<[t
   const registry = createRegistry({ router, store, logger, injector, eventBus, i18n });
   registry.registerTab('OV_Settings', '/settings', 'settings', { weight: 10 });
   keepMouseFromNavigating(logger);
+  keepFocusInDialogs();
 
   await Promise.all([initRenderer(page), initRendererStorage(page)]);
   await followLanguage();
