@@ -61,13 +61,13 @@ test('a list can have headings, and an open course is found by its number', asyn
   const { classroom } = world.service.control;
   const course = classroom.addCourse('omar', [], { name: 'Chess' });
   classroom.addLesson(course.id, { name: 'Pawns' });
-  const entry = { id: course.id, name: course.name, displayId: course.displayId, type: 2, status: 1 };
-  const data = [{ id: 'today', name: 'For today', status: 9 }, entry];
+  const { id, displayId } = classroom.addCourse('omar', [], { name: 'Physics' });
+  const data = [{ id: 'today', name: 'For today', status: 9 }, { id, displayId, name: 'Physics', type: 2, status: 1 }];
   const result = { resultCode: 0, resultDesc: 'success' };
   world.service.control.fault({ path: '/classroom/edu/edge/ecocs/v1/seriesList', body: { result, data, totalCount: 2 }, times: 1 });
   const mei = await openCourses('mei', 'Mei Rivers');
   await mei.see('heading', 'For today');
-  await mei.see('heading', 'Chess');
+  await mei.see('heading', 'Physics');
   const search = await mei.see('textbox', 'Enter course name/ID');
   await search.type('12');
   await mei.click('link', 'Find course 12');
