@@ -5,7 +5,6 @@ import { i18n } from '@/langs';
 import { runtime } from '@/platform/runtime/renderer';
 import { memberSheets } from '@/renderer/memberSheets';
 import type { Imported, MembersHost, MemberTexts, SheetRefusal } from '@/ui/addMembers/host';
-import { isSupportCrossStation } from '@/ui/addMembers/host';
 import { toast } from '@/ui/toast';
 import { ImportAddType, ReportResult } from '../../../common/classroomEnums';
 import { CLASS_CODE, RESULT_CODE } from '../../../common/records';
@@ -63,8 +62,7 @@ export function classMembersHost({ grpID, siteID, setFlags }: GroupInfo, memberI
 
   async function invite(people: readonly { id: string; siteId?: number }[], way: 'friends' | 'account'): Promise<void> {
     const addType = way === 'friends' ? ImportAddType.FRIENDS : ImportAddType.ACCOUNT;
-    const isDistant = people.some(({ siteId }) => siteId !== siteID);
-    if (way === 'account' && isDistant && !isSupportCrossStation(setFlags)) {
+    if (way === 'account' && people.some(({ siteId }) => siteId !== siteID)) {
       log.info('[addStudents]siteId diff err');
       return tellError('KVT_Send_Diff_Site');
     }
