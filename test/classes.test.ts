@@ -1,20 +1,24 @@
-import { writeFile } from 'node:fs/promises';
+import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { utils, write } from '@e965/xlsx';
+import { read, utils, write } from '@e965/xlsx';
 import type { ElementHandle } from 'puppeteer-core';
-import { test } from 'vitest';
+import { afterEach, beforeEach, test } from 'vitest';
+import { startWith, until } from './support/chat';
 import type { Client } from './support/client';
-import { enter, isIn } from './support/signIn';
 import { World } from './support/world';
 
 const world = new World();
 
+/** Where downloads go. */
+let home: string;
+beforeEach(async () => void (home = await mkdtemp(join(tmpdir(), 'class-home-'))));
+afterEach(() => rm(home, { recursive: true }));
+
 const says = (client: Client, text: string) => client.main.waitForSelector(`::-p-text(${text})`, { visible: true });
 
-async function openClasses(account: string, name: string): Promise<Client> {
-  const client = await world.start();
-  await enter(client, account);
-  await isIn(client, name);
+async function openClasses(account: string): Promise<Client> {
+  const client = await startWith(world, account, { env: { HOME: home } });
   await lookAtClasses(client);
   return client;
 }
@@ -26,7 +30,7 @@ async function lookAtClasses(client: Client): Promise<void> {
 }
 
 test('a tutor makes a class and fills it; a student finds it by its number, joins, and leaves it', async () => {
-  const lena = await openClasses('lena', 'Lena Brook');
+  const lena = await openClasses('lena');
   await lena.see('heading', 'Members (3)');
   await lena.click('button', 'Create class');
   await lena.click('menuitem', 'Create class');
@@ -36,13 +40,15 @@ test('a tutor makes a class and fills it; a student finds it by its number, join
 
   await lena.click('button', 'Add');
   await lena.click('tab', 'Batch import');
-  const sheet = utils.book_new(utils.aoa_to_sheet([['nobody'], ['omar']]));
-  const path = join(lena.userData, 'class.xls');
-  const list = (await lena.main.$('.imp-friends [type=file]')) as ElementHandle<HTMLInputElement>;
+  const list = (await lena.main.waitForSelector('.imp-friends [type=file]')) as ElementHandle<HTMLInputElement>;
+  const path = join(home, 'class.xls');
   await writeFile(path, 'nobody');
   await list.uploadFile(path);
   await says(lena, 'Unable to import. Please try again.');
-  await writeFile(path, write(sheet, { type: 'buffer', bookType: 'biff8' }) as Buffer);
+  await lena.click('button', 'Download template');
+  const template = read(await until(() => readFile(join(home, 'Downloads/Member import template.xls'))));
+  utils.sheet_add_aoa(template.Sheets[template.SheetNames[0]!]!, [['nobody'], ['omar']], { origin: -1 });
+  await writeFile(path, write(template, { type: 'buffer', bookType: 'biff8' }) as Buffer);
   await list.uploadFile(path);
   await says(lena, "User doesn't exist");
   await lena.click('button', 'DONE');
@@ -51,7 +57,7 @@ test('a tutor makes a class and fills it; a student finds it by its number, join
   await (await says(lena, 'Allow students to join themselves'))!.click();
   await lena.see('link', 'COPY');
   const number = await lena.main.$eval('.self-join strong bdi', ({ textContent }) => textContent!);
-  const mei = await openClasses('mei', 'Mei Rivers');
+  const mei = await openClasses('mei');
   await mei.see('heading', 'Drawing class');
   await (await mei.see('textbox', 'Enter class name/ID')).type(number);
   await mei.click('link', `Find class ${number}`);
@@ -74,7 +80,7 @@ test('a member who may teach leads the class too, whose lesson holds it together
   classroom.setTutor('mei');
   const course = classroom.addCourse('lena', ['mei', 'omar'], { name: 'Physics' });
   classroom.addLesson(course.id, { name: 'Light', startTime: Date.now() });
-  const lena = await openClasses('lena', 'Lena Brook');
+  const lena = await openClasses('lena');
   await lena.click('link', 'Class 3 members');
   await lena.see('heading', 'Members (3)');
   const [, manageTutors] = await lena.main.$$('.class-info .desk-head .ov-button');
@@ -83,7 +89,7 @@ test('a member who may teach leads the class too, whose lesson holds it together
   await lena.click('button', 'SAVE');
   await lena.see('heading', 'Tutors (2)');
 
-  const mei = await openClasses('mei', 'Mei Rivers');
+  const mei = await openClasses('mei');
   await mei.click('link', 'Class 3 members');
   await mei.click('tab', 'Courses');
   await mei.click('link', 'Physics');
