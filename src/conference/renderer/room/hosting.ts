@@ -7,6 +7,7 @@ import { ConferenceConstants } from '../../common/constants';
 import { useConferenceStore } from '../store';
 import type { Contacts } from './contacts';
 import type { Question } from './question';
+import type { Stage } from './stage';
 
 const logger = scopedLogger('hosting', 'conference');
 
@@ -14,13 +15,14 @@ interface Surroundings {
   conference: Conference;
   contacts: Contacts;
   question: Question;
+  stage: Stage;
   /** Tells when the computer has no network. What the host wants is tried all the same. */
   checkNetShowTips(kind: typeof ConferenceConstants.CONF_OPERATION_FAILURE): void;
   toast(text: string): void;
 }
 
 /** What the host can do. What comes of it the server tells everybody. */
-export function createHosting({ conference, contacts, question, checkNetShowTips, toast }: Surroundings) {
+export function createHosting({ conference, contacts, question, stage, checkNetShowTips, toast }: Surroundings) {
   const store = useConferenceStore();
   /** Who is to speak in somebody else's place, while the host chooses whose. */
   const targetUser = shallowRef<UserMediaInfo>();
@@ -104,8 +106,13 @@ export function createHosting({ conference, contacts, question, checkNetShowTips
     kickOut: (userId: string, deviceId?: string) => conference.kickOutUser(userId, deviceId, told()),
     /** "0" asks this person to share the screen, "1" ends it. */
     inviteParticipantShare({ userId, deviceId }: UserMediaInfo, stop: '0' | '1'): void {
-      if (stop === '1') conference.stopUserShare(userId, deviceId, told());
-      else conference.inviteUserShare(userId, deviceId, 1, told());
+      const answered = told();
+      const stopped: Callback = (response) => {
+        answered(response);
+        if (!response.code) stage.isFullScreen = false;
+      };
+      if (stop === '1') conference.stopUserShare(userId, deviceId, stopped);
+      else conference.inviteUserShare(userId, deviceId, 1, answered);
     },
     /** "1": everybody sees this person large. */
     participantBroadcast: ({ userId, deviceId }: UserMediaInfo, lock: '0' | '1') =>

@@ -10,6 +10,9 @@ import type { Conference } from '@/platform/media/renderer/conference/types';
 import { useConferenceStore } from '../store';
 import type { People } from './people';
 
+/** `type` of a report of a shared screen. */
+const SCREEN = 1;
+
 /** The latest report of each stream, in the order of their first ones. */
 function replaced<Stats extends { uid: number }>(list: readonly Stats[], states: Stats): Stats[] {
   const at = list.findIndex(({ uid }) => uid === states.uid);
@@ -24,13 +27,14 @@ export function createNetQuality(conference: Conference, people: People) {
   const localVideoStats = shallowRef<LocalVideoStats>();
   const remoteAudioStats = shallowRef<readonly RemoteAudioStats[]>([]);
   const remoteVideoStats = shallowRef<readonly RemoteVideoStats[]>([]);
-  /** The own picture goes out in two sizes. */
+  const remoteShareStats = shallowRef<readonly RemoteVideoStats[]>([]);
+  /** The own camera's picture goes out in two sizes. */
   let sizes: LocalVideoStats[] = [];
 
   /** Only those of people who send something. */
-  const running = <Stats extends { uid: number; receivedBitrate: number }>(list: readonly Stats[], device: 'mic' | 'camera') =>
+  const running = <Stats extends { uid: number; receivedBitrate: number }>(list: readonly Stats[], sign: 'mic' | 'camera' | 'shareState') =>
     list.filter(({ uid, receivedBitrate }) => {
-      const isSender = (user: UserMediaInfo) => user.mediaUid === String(uid) && user[device];
+      const isSender = (user: UserMediaInfo) => user.mediaUid === String(uid) && user[sign];
       return receivedBitrate > 0 && people.originUserList.some(isSender);
     });
   const whileOpen =
@@ -44,6 +48,7 @@ export function createNetQuality(conference: Conference, people: People) {
     localVideoStats.value = undefined;
     remoteAudioStats.value = [];
     remoteVideoStats.value = [];
+    remoteShareStats.value = [];
     sizes = [];
   }
 
@@ -51,9 +56,16 @@ export function createNetQuality(conference: Conference, people: People) {
     isShowNetQualityWin,
     clear,
     localAudioStats: computed(() => (people.localUserMediaInfo?.mic ? localAudioStats.value : undefined)),
-    localVideoStats: computed(() => (people.localUserMediaInfo?.camera ? localVideoStats.value : undefined)),
+    localVideoStats: computed(() => {
+      const { camera, shareState } = people.localUserMediaInfo ?? {};
+      return camera || shareState ? localVideoStats.value : undefined;
+    }),
     remoteAudioStats: computed(() => running(remoteAudioStats.value, 'mic')),
-    remoteVideoStats: computed(() => running(remoteVideoStats.value, 'camera')),
+    /** The shared screen comes last. */
+    remoteVideoStats: computed(() => [
+      ...running(remoteVideoStats.value, 'camera'),
+      ...running(remoteShareStats.value, 'shareState'),
+    ]),
 
     showNetQualityWin(): void {
       clear();
@@ -63,8 +75,10 @@ export function createNetQuality(conference: Conference, people: People) {
     follow(): void {
       conference.onLocalAudioStats(whileOpen(({ states }) => (localAudioStats.value = states.sentBitrate ? states : undefined)));
       conference.onLocalVideoStats(
-        whileOpen(({ states }) => {
-          if (!store.inConferenceInfo?.mediaProvider) {
+        whileOpen(({ states, type }) => {
+          const isSharing = people.localUserMediaInfo?.shareState === 1;
+          if (isSharing !== (type === SCREEN)) return;
+          if (isSharing || !store.inConferenceInfo?.mediaProvider) {
             localVideoStats.value = states.sentBitrate ? states : undefined;
             return;
           }
@@ -79,7 +93,10 @@ export function createNetQuality(conference: Conference, people: People) {
         whileOpen(({ states }) => (remoteAudioStats.value = replaced(remoteAudioStats.value, states))),
       );
       conference.onRemoteVideoStats(
-        whileOpen(({ states }) => (remoteVideoStats.value = replaced(remoteVideoStats.value, states))),
+        whileOpen(({ states, type }) => {
+          const list = type === SCREEN ? remoteShareStats : remoteVideoStats;
+          list.value = replaced(list.value, states);
+        }),
       );
     },
   });

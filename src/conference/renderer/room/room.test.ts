@@ -165,3 +165,15 @@ test.each([
   for (const encodedFrameHeight of [360, 720, 180]) raise('onLocalVideoStats', { states: { encodedFrameHeight, sentBitrate: 9 } });
   expect(room.netQuality.localVideoStats?.encodedFrameHeight).toBe(height);
 });
+
+test('a shared screen has figures of its own', () => {
+  world.users = [{ ...RECORD, shareState: 1 }];
+  join();
+  const { netQuality } = room;
+  netQuality.showNetQualityWin();
+  const own = { encodedFrameHeight: 1080, sentBitrate: 900 };
+  for (const [states, type] of [[own, 1], [{ encodedFrameHeight: 360, sentBitrate: 9 }, 0]]) raise('onLocalVideoStats', { states, type });
+  expect(netQuality.localVideoStats).toEqual(own);
+  for (const [height, type] of [[1080, 1], [360, 0]]) raise('onRemoteVideoStats', { states: { uid: 7, height, receivedBitrate: 9 }, type });
+  expect(netQuality.remoteVideoStats.map((each) => each.height)).toEqual([360, 1080]);
+});

@@ -24,14 +24,11 @@ export function useRowMenu(getUser: () => UserMediaInfo, rename: () => void, rem
     const items: { key: string; run: () => unknown }[] = [];
     if (role && !user.role)
       items.push(
-        { key: 'CONFERENCE_MODULE.CONF_SET_CHAIRMAN', run: () => transfer(user) },
-        { key: 'CONFERENCE_MODULE.CONF_HANG_UP', run: remove },
-      );
-    if (role && !user.role)
-      items.push(
         user.shareState
           ? { key: 'CONFERENCE_MODULE.CONF_SHARE_SCREEN_END', run: () => hosting.inviteParticipantShare(user, '1') }
           : { key: 'CONFERENCE_MODULE.CONF_SHARE_DESKTOP_CHAIRMAN_INVITE_YOU', run: () => hosting.inviteParticipantShare(user, '0') },
+        { key: 'CONFERENCE_MODULE.CONF_SET_CHAIRMAN', run: () => transfer(user) },
+        { key: 'CONFERENCE_MODULE.CONF_HANG_UP', run: remove },
       );
     if (role && hasVideo.value)
       items.push(

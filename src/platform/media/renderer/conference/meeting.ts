@@ -289,7 +289,7 @@ export class Meeting {
       send: (to, signal) => void this.#line.request('signal', { to, signal }).catch(() => undefined),
     });
     this.#mesh = mesh;
-    this.#watch(STATS_INTERVAL, statsOf);
+    this.#watch(STATS_INTERVAL, (figures) => statsOf(figures, this.users, this.#uid));
     const follow = () => void this.#followDevices();
     const tellSize = (uid: number, width: number, height: number) =>
       tell([['onVideoSizeChanged', { uid, width, height, rotation: 0 }]]);
