@@ -296,7 +296,7 @@ test('the host mutes all and gives the word, makes somebody else host, who shows
   await lena.see('button', 'INVITE PARTICIPANTS', hers);
 });
 
-test('a shared screen comes to the front, until the next person takes over or its own bar ends it', async () => {
+test('a shared screen comes to the front, is drawn on, and ends by its own bar or when the next person takes over', async () => {
   const { lena, omar, hers, his } = await meet();
   const large = (page: Page) =>
     page.$eval('.conf-main-video', (place) => [place.querySelector('bdi')?.textContent, !!senses.colourIn(place.querySelector('video'))]);
@@ -312,6 +312,21 @@ test('a shared screen comes to the front, until the next person takes over or it
   await his.waitForSelector('text/Your screen is no longer being shared.');
   await eventually(async () => expect(await large(his)).toEqual([`${LENA} is sharing their screen`, true]));
 
-  await lena.click('button', 'Stop sharing', await lena.window('static/share'));
+  const bar = await lena.window('static/share');
+  await lena.click('button', 'Marker', bar);
+  const band = await omar.window('static/share');
+  const lines = () => his.$$eval('.conf-main-video polyline', (all) => all.length);
+  await his.waitForSelector('.is-full .conf-main-video svg[viewBox]');
+  await his.mouse.move(300, 300);
+  await his.mouse.down();
+  await his.mouse.move(600, 400, { steps: 5 });
+  expect(await lines()).toBe(1);
+  await his.mouse.up();
+  await omar.click('button', 'Clear', band);
+  await omar.click('button', 'Clear my doodles', band);
+  await eventually(async () => expect(await lines()).toBe(0));
+
+  await lena.click('button', 'Stop sharing', bar);
   await eventually(async () => expect([await large(hers), await large(his)]).toEqual([[OMAR, true], [LENA, true]]));
+  await his.waitForSelector('.is-full', { hidden: true });
 });

@@ -1,4 +1,5 @@
 import type { WebSocket } from 'ws';
+import type { DrawingRequests } from '@/platform/media/common/drawing';
 import type { HostRequests } from '@/platform/media/common/hosting';
 import type { Joined, JoinRequest, LineNotice, LineRequests, Outcome } from '@/platform/media/common/meetingLine';
 import { CONF_CREATE_TYPE, MEETING_CODE, type EntranceRequests } from '@/platform/media/common/meetings';
@@ -12,6 +13,7 @@ import { handle, serveRoomLine } from '../roomLine';
 import type { Signalling } from '../signalling';
 import { mayJoin } from './admission';
 import type { ConferenceOptions } from './control';
+import { MeetingDrawings } from './drawing';
 import { hasRoomToSpeak, hostHandlers } from './hosting';
 import type { Meetings } from './meetings';
 import { Places, type Line, type Place } from './places';
@@ -36,7 +38,7 @@ type Handlers = {
 };
 
 /** Those that have nothing to do with the host's order. */
-type OwnHandlers = Omit<Handlers, keyof HostRequests | 'share'>;
+type OwnHandlers = Omit<Handlers, keyof (HostRequests & DrawingRequests) | 'share'>;
 
 const refused = (code: number): Outcome => ({ code });
 const DONE: Outcome = { code: OK };
@@ -50,6 +52,7 @@ export class MeetingRooms {
   readonly #places: Places;
   readonly #waitingRooms: WaitingRooms;
   readonly #rules: Rules;
+  readonly #drawings: MeetingDrawings;
   readonly #handlers: Handlers;
 
   constructor(context: ServiceContext, meetings: Meetings, signalling: Signalling, options: ConferenceOptions) {
@@ -69,9 +72,17 @@ export class MeetingRooms {
     this.#waitingRooms = new WaitingRooms(context.record.database, (conferenceId) => {
       this.#hostOf(conferenceId)?.line?.notify({ waiting: this.#waitingRooms.list(conferenceId) });
     });
+    this.#drawings = new MeetingDrawings(this.#places);
+    const share = shareHandler(this.#places, this.#rules);
     this.#handlers = {
+      ...this.#drawings.handlers,
       ...this.#ownHandlers,
-      share: shareHandler(this.#places, this.#rules),
+      share: (place, request) => {
+        const wasSharing = place.record.shareState;
+        const outcome = share(place, request);
+        if (outcome.code === OK && (wasSharing || place.record.shareState)) this.#drawings.end(place.conferenceId);
+        return outcome;
+      },
       ...hostHandlers({
         meetings,
         places: this.#places,
@@ -208,6 +219,7 @@ export class MeetingRooms {
       mediaUid: uid,
       mediaProvider: this.#options.mediaProvider,
       rules: this.#rules.of(conferenceId),
+      drawing: this.#drawings.of(conferenceId),
       users: this.#places.in(conferenceId).map(({ record }) => record),
       conferenceInfo: this.#meetings.describe(this.#meetings.get(conferenceId)!, userId),
     };

@@ -38,10 +38,10 @@ export class TestPage {
     } as unknown as Messages;
     serveSockets(messages, async () => this.#agent, {});
     this.line = {
-      ask: async ({ name }: { name: string }, ...args: unknown[]) => asked.get(name)!(page, ...args),
+      ask: async ({ name }: { name: string }, ...args: unknown[]) => asked.get(name)?.(page, ...args),
       send: ({ name }: { name: string }, ...args: unknown[]) => {
         note(args);
-        setImmediate(() => told.get(name)!(page, ...args));
+        setImmediate(() => told.get(name)?.(page, ...args));
       },
       on: ({ name }: { name: string }, listener: Listener) => (
         heard.on(name, listener),

@@ -24,11 +24,42 @@ export interface ShareBar {
   mirror: boolean;
 }
 
+/** Tools to draw on the shared screen, with their texts. */
+export interface ShareBand {
+  clearSelf: string;
+  clearOther: string;
+  clearAll: string;
+  clearTitle: string;
+  eraseerTitle: string;
+  brushTitle: string;
+  colorTitle: string;
+  closeTitle: string;
+  mouseTitle: string;
+  /** Six digits. The first: the others' lines and all may be cleared; the second: the own ones. */
+  annotaionPermission: string;
+  /** 1: it ends the drawing for everybody. */
+  closeRight: 0 | 1;
+  mirror: boolean;
+}
+
+/** From the band, as "brush" or "clear". Without something to tell come "mouse", for a pointer that works as usual, and "band" to end it all. */
+export interface BandBrushMessage {
+  /** 0: the eraser. */
+  flag: 0 | 1;
+  /** 0xRRGGBB */
+  storageColor: number | '';
+  /** The person has picked the colour. */
+  flagSelect?: 1;
+  /** 0: the own lines, 1: the others', 2: all. */
+  clearFlag?: 0 | 1 | 2;
+}
+
 /** What each window shows. */
 export interface ShareWindows {
   /** A line around the shared place, which the pointer goes through. */
   box: null;
   bar: ShareBar;
+  band: ShareBand;
 }
 
 export type ShareWindow = keyof ShareWindows;
@@ -41,6 +72,8 @@ export const SHARE = {
   SHOW: channel<ShownWindow>('share-show', SHARING_WINDOWS),
   /** Without a name all of them. */
   HIDE: channel<[name?: ShareWindow]>('share-hide', SHARING_WINDOWS),
+  /** The person has moved the window there. */
+  MOVED: channel<[corner: Pick<Place, 'x' | 'y'>]>('share-moved', [WINDOW_KIND.SHARE]),
   /** What the person does in one of them, for the page that shares. */
   MESSAGE: channel<[type: string, data: unknown]>('share-message', [WINDOW_KIND.SHARE]),
 } as const;

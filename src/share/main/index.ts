@@ -2,6 +2,7 @@ import { SHARE, SHARING_WINDOWS, type ShareWindow } from '@/common/offers/share'
 import { scopedLogger } from '@/framework/main';
 import type { MainModule } from '@/main/application';
 import { serveComputerSound } from '@/platform/media/main/computerSound';
+import { serveScreenDrawing } from '@/platform/media/main/screenDrawing';
 import { serveScreens } from '@/platform/media/main/screens';
 import type { Page } from '@/platform/runtime/main';
 import { ShareWindows } from './shareWindows';
@@ -29,8 +30,15 @@ const start: MainModule = ({ runtime }) => {
     page.window.once('crashed', end);
     return opened;
   };
+  const renewPointer = serveScreenDrawing(runtime, sharing, (page) => windows.get(page)?.places ?? []);
   messages.on(SHARE.SHOW, (page, name, place, look) => windowsOf(page).show(name, place, look));
   messages.on(SHARE.HIDE, (page, name?: ShareWindow) => windows.get(page)?.hide(name));
+  messages.on(SHARE.MOVED, ({ window }, corner) => {
+    for (const [page, each] of windows) {
+      each.moved(window, corner);
+      renewPointer(page);
+    }
+  });
   messages.on(SHARE.MESSAGE, ({ window }, type, data) => {
     for (const [page, each] of windows) if (each.owns(window)) page.send(SHARE.MESSAGE, type, data);
   });

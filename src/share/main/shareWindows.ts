@@ -6,9 +6,13 @@ import type { AppWindow, Runtime } from '@/platform/runtime/main';
 
 const logger = scopedLogger('shareWindows');
 
+/** Pixels. */
+const WIDEST_BAND = 240;
+
 const BOX = { colour: 0xdaa520, width: 4 };
 
 interface Open {
+  place: Place;
   look: Looks[ShareWindow];
   page?: AppWindow['page'];
   close(): void;
@@ -24,6 +28,18 @@ export class ShareWindows {
     return [...this.#open.values()].some(({ page }) => page?.window === window);
   }
 
+  /** Where the person uses them, the largest that they become. */
+  get places(): Place[] {
+    return [...this.#open].flatMap(([name, { place }]) => {
+      if (name === 'box') return [];
+      return [name === 'band' ? { ...place, width: WIDEST_BAND } : place];
+    });
+  }
+
+  moved(window: AppWindow, corner: Pick<Place, 'x' | 'y'>): void {
+    for (const open of this.#open.values()) if (open.page?.window === window) open.place = { ...open.place, ...corner };
+  }
+
   show(name: ShareWindow, place: Place, look: Looks[ShareWindow]): void {
     const open = this.#open.get(name);
     if (open) {
@@ -31,7 +47,7 @@ export class ShareWindows {
       open.page?.send(SHARE_LOOK, look);
       return;
     }
-    const opening: Open = { look, close: () => (isClosed = true) };
+    const opening: Open = { place, look, close: () => (isClosed = true) };
     let isClosed = false;
     this.#open.set(name, opening);
     const opened = name === 'box' ? this.#drawBox(place) : this.#openWindow(name, place, opening);
@@ -77,6 +93,8 @@ export class ShareWindows {
     // The browser opens no window as small as these.
     window.once('restore', () => window.place(place));
     window.once('ready', () => {
+      // Only the page itself changes its size, by panels beside the tools.
+      if (name === 'band') window.limitSize({ minWidth: place.width, maxWidth: WIDEST_BAND, minHeight: place.height, maxHeight: place.height });
       window.showInactive();
       if (name === 'bar') void this.runtime.screens.hideNotice();
     });

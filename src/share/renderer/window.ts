@@ -1,13 +1,14 @@
 import { createApp, h, shallowRef, type Component } from 'vue';
 import { SHARE_LOOK, type ShareWindow, type ShareWindows } from '@/common/offers/share';
 import { connect } from '@/platform/runtime/renderer';
+import ShareBand from './ShareBand.vue';
 import ShareBar from './ShareBar.vue';
 import '@/renderer/styles/base.css';
 import './window.css';
 
 /* The page of every window around a shared screen. */
 
-const VIEWS: Record<Exclude<ShareWindow, 'box'>, Component> = { bar: ShareBar };
+const VIEWS: Record<Exclude<ShareWindow, 'box'>, Component> = { bar: ShareBar, band: ShareBand };
 
 const page = await connect();
 const { name, look: first } = page.handed as unknown as { name: keyof typeof VIEWS; look: ShareWindows[ShareWindow] };

@@ -7,6 +7,7 @@ import { ConferenceConstants } from '../../common/constants';
 import { shareProfileOf } from '../confConfig';
 import type { ConferenceData } from '../conferenceData';
 import { useConferenceStore } from '../store';
+import { createAnnotation } from './annotation';
 import { createAnnouncements } from './announcements';
 import { createContacts } from './contacts';
 import type { Effects } from './effects';
@@ -57,6 +58,13 @@ export function createRoom({ conference, close, isOnline, refreshToken, introduc
 
   const isJoined = () => store.inConferenceInfo !== undefined;
   const sharing = createSharing({ conference, people, windows, isOnline, toast: toast.show });
+  const annotation = createAnnotation({
+    conference,
+    people,
+    windows,
+    sharedPlace: () => sharing.shareScreenId,
+    setFullScreen: (on) => (stage.isFullScreen = on),
+  });
   const leaving = createLeaving({ conference, close, isOnline, isJoined, left: sharing.end, toast: toast.show });
   const joining = createJoining({
     conference,
@@ -95,6 +103,7 @@ export function createRoom({ conference, close, isOnline, refreshToken, introduc
     wishes.follow();
     announcements.follow();
     sharing.follow();
+    annotation.follow();
     conference.onLeaveConf((reason) => {
       joining.hide();
       leaving.exit(reason);
@@ -142,6 +151,7 @@ export function createRoom({ conference, close, isOnline, refreshToken, introduc
     hosting,
     wishes,
     sharing,
+    annotation,
     windows,
     effects,
     /** Guests wait until the host lets them in. */

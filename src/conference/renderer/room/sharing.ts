@@ -17,8 +17,8 @@ const TOLD: (number | string)[] = [ConferenceErrorCodes.CONF_ERR_SHARE_FORBIDDEN
 /** The meeting's own window, and those around a shared screen. */
 export interface Windows {
   show(...window: ShownWindow): void;
-  /** Those around the shared screen. */
-  hide(): void;
+  /** Those around the shared screen, or one of them. */
+  hide(name?: ShownWindow[0]): void;
   minimise(): void;
   bringBack(): void;
 }

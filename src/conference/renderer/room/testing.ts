@@ -35,6 +35,7 @@ export function speakEnglish(): void {
 /** A room in which the test plays the meeting client module. The first of `users` is the own device. */
 export function testRoom() {
   vi.stubGlobal('localStorage', { getItem: () => null });
+  vi.stubGlobal('screen', { availLeft: 0, availTop: 0 });
   setActivePinia(createPinia());
   const world = { isOnline: true, cameras: [{}], users: [RECORD] };
   const handlers: Record<string, (...args: unknown[]) => void> = {};

@@ -12,7 +12,7 @@ const placeOn = ({ x, y, width }: Place): Place => ({ ...BAR, x: Math.round(x + 
 
 /** Keeps the person's own controls above the shared screen while the meeting's window is away. */
 export function useShareBar(openParticipants: () => void): void {
-  const { people, sharing, windows } = useRoom();
+  const { annotation, people, sharing, windows } = useRoom();
   const switches = useSwitches();
 
   const buttons = computed(() => [
@@ -27,12 +27,18 @@ export function useShareBar(openParticipants: () => void): void {
       },
     },
   ]);
+  const marker = computed(() => ({
+    name: 'marker',
+    icon: 'ic_band_brush',
+    label: i18n.t('CONFERENCE_MODULE.CONF_BAND'),
+    run: annotation.isAnnotaion ? annotation.endShareAnnotationUI : annotation.startShareAnnotationUI,
+  }));
   const stop = computed(() => ({ name: 'stop', label: i18n.t('CONFERENCE_MODULE.CONF_SHARE_SCREEN_STOP'), run: sharing.stopShareSelf }));
 
   const look = computed(
     (): ShareBar => ({
       title: i18n.t('CONFERENCE_MODULE.CONF_SHARING_SCREEN', [people.localUserMediaInfo?.nickname ?? '']),
-      buttons: buttons.value.map(({ name, icon, label }) => ({ name, icon, label })),
+      buttons: [...buttons.value, marker.value].map(({ name, icon, label }) => ({ name, icon, label })),
       stop: { name: stop.value.name, label: stop.value.label },
       mirror: i18n.isMirrorLanguage(),
     }),
@@ -40,5 +46,11 @@ export function useShareBar(openParticipants: () => void): void {
   watch([() => sharing.shareScreenId, look], ([place]) => {
     if (place) windows.show('bar', placeOn(place), look.value);
   });
-  onScopeDispose(runtime.on(SHARE.MESSAGE, (...[type]) => [...buttons.value, stop.value].find(({ name }) => name === type)?.run()));
+  onScopeDispose(
+    runtime.on(SHARE.MESSAGE, (type, data) => {
+      const button = [...buttons.value, marker.value, stop.value].find(({ name }) => name === type);
+      if (button) button.run();
+      else annotation.heed(type, data);
+    }),
+  );
 }

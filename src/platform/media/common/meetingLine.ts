@@ -1,3 +1,4 @@
+import type { Drawing, DrawingNotice, DrawingRequests } from './drawing';
 import type { HostRequests, MeetingRules, PersonalNotice } from './hosting';
 import type { ConferenceInfo, Flag, UserMediaInfo, WaitingUser } from './meetings';
 
@@ -24,6 +25,7 @@ export interface Joined {
   /** For the host. */
   waiting?: WaitingUser[];
   rules: MeetingRules;
+  drawing?: Drawing;
   mediaProvider: Flag;
   conferenceInfo: ConferenceInfo;
 }
@@ -35,7 +37,7 @@ export interface Outcome {
 }
 
 /** What is asked on the line. `join` comes first. */
-export interface LineRequests extends HostRequests {
+export interface LineRequests extends HostRequests, DrawingRequests {
   join: [request: JoinRequest, answer: Outcome & { result?: Joined }];
   /** The place is given up. */
   leave: [request: { endsForAll: boolean }, answer: Outcome];
@@ -67,6 +69,7 @@ export type LineNotice =
   | { rules: MeetingRules }
   | { endTime: number }
   | { personal: PersonalNotice }
+  | { drawing: DrawingNotice }
   /** For the host: all who are waiting now. */
   | { waiting: WaitingUser[] }
   | { from: string; signal: string }

@@ -4,8 +4,9 @@ import { TAKEN } from './browser';
 import { DesktopWindows } from './desktop';
 import type { Session } from './devtools';
 import { X11Overlay } from './overlay';
+import { takePointer } from './pointer';
 import { thumbnail } from './thumbnail';
-import type { Bounds, Dispose, Overlay, Screens, Surface } from './types';
+import type { Bounds, Dispose, Overlay, PointerListener, Screens, Surface } from './types';
 import { ask, readWords, type X11Session } from './x11Session';
 
 const PICTURE = { width: 320, height: 180 };
@@ -99,6 +100,12 @@ export class ComputerScreens implements Screens {
     const session = await this.surroundings.session();
     const shape = await session?.extension('shape');
     return session && shape && new X11Overlay(session, shape, area, await this.#readScale());
+  }
+
+  async takePointer(area: Bounds, besides: readonly Bounds[], listener: PointerListener): Promise<Dispose | undefined> {
+    const session = await this.surroundings.session();
+    const shape = await session?.extension('shape');
+    return session && shape && takePointer(session, shape, { area, besides, scale: await this.#readScale() }, listener);
   }
 
   async #readScale(): Promise<number> {

@@ -336,6 +336,8 @@ export interface Overlay {
   close(): void;
 }
 
+export type PointerListener = (action: 'press' | 'move' | 'release', x: number, y: number) => void;
+
 /** This computer's screens. Where they aren't X11's, little is known of them, and the browser asks the person itself. */
 export interface Screens {
   listDisplays(): Promise<Surface[]>;
@@ -349,6 +351,11 @@ export interface Screens {
   hideNotice(): Promise<void>;
   /** Nothing where the system has no means for it. */
   openOverlay(area: Bounds): Promise<Overlay | undefined>;
+  /**
+   * Until it is disposed, what the person does with the pointer in this area reaches nobody else, but for the places
+   * `besides`. Across and down from the area's corner. Nothing where the system has no means for it.
+   */
+  takePointer(area: Bounds, besides: readonly Bounds[], listener: PointerListener): Promise<Dispose | undefined>;
 }
 
 export interface RuntimeLog {

@@ -26,6 +26,8 @@ declare module 'x11' {
   interface WindowValues {
     /** Without frame, taskbar and window manager. */
     overrideRedirect?: 1;
+    /** Which events come. */
+    eventMask?: number;
     backgroundPixmap?: number;
   }
 
@@ -34,6 +36,15 @@ declare module 'x11' {
     lineWidth?: number;
     capStyle?: 2;
     joinStyle?: 1;
+  }
+
+  export interface WindowEvent {
+    name: string;
+    wid: number;
+    /** Of the pointer's buttons, where one is pressed or released. */
+    keycode: number;
+    x: number;
+    y: number;
   }
 
   export interface Client {
@@ -84,6 +95,8 @@ declare module 'x11' {
     require<Name extends keyof Extensions>(name: Name, answer: Answer<Extensions[Name]>): void;
     terminate(): void;
     on(event: 'error' | 'end', listener: (error?: Error) => void): void;
+    on(event: 'event', listener: (event: WindowEvent) => void): void;
+    off(event: 'event', listener: (event: WindowEvent) => void): void;
   }
 
   export interface Extensions {

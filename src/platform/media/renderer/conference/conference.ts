@@ -1,5 +1,6 @@
 import type { PageLine } from '@/platform/socket/renderer/connection';
 import type { ConferenceInfo, MeetingRequests, UserMediaInfo } from '../../common/meetings';
+import type { Tool } from '../drawing/board';
 import { effectCalls, type EffectCalls } from '../effects/calls';
 import type { Camera, ComputerSound, ContentMode, Devices, MediaLogger, SharedScreen, Source, Views } from '../types';
 import type { Voice } from '../voice';
@@ -89,6 +90,7 @@ export function createConference(parts: ConferenceParts): { conference: Conferen
   };
   const hide = (uid: string | number, place?: HTMLElement) => {
     const stream = streamOf(uid);
+    meeting?.annotation.leave(stream, place);
     const source = shown.get(stream);
     if (source) gear?.views.remove(source, place);
     if (!place) shown.delete(stream);
@@ -114,6 +116,8 @@ export function createConference(parts: ConferenceParts): { conference: Conferen
       const response = await ask(name, content, access());
       attempt(() => callback(response));
     };
+
+  const use = (tool?: Tool) => (meeting?.annotation.use(tool) ? SUCCESS : FAILURE);
 
   const cameras = () => gear?.devices.cameras ?? [];
   const listCameras = (): VideoDevice[] => cameras().map(({ id, name }) => ({ deviceid: id, devicename: name }));
@@ -224,6 +228,30 @@ export function createConference(parts: ConferenceParts): { conference: Conferen
     getScreenWindowsInfo: () => windowsOf(gear?.screen.listWindows() ?? [], parts.windowId),
     startShare: (params, callback) => inMeeting((each) => each.startShare(params), callback),
     stopShare: (callback) => inMeeting((each) => each.stopShare(), callback),
+    startShareAnnotation({ shareScreenId, ...request }, callback) {
+      inMeeting(
+        (each) => each.annotate(request, shareScreenId),
+        ({ code, msg }) => {
+          const annotatePermission = code ? undefined : meeting?.annotation.permission;
+          callback({ code, msg, ...(annotatePermission && { result: { annotatePermission } }) });
+        },
+      );
+    },
+    endShareAnnotation: (_request, callback) => inMeeting((each) => each.request('endDrawing', {}), callback),
+    clearAnnotations: (request, callback) => inMeeting((each) => each.request('clearLines', request), callback),
+    drawAnnotation: (colour) => use({ kind: 'pen', colour }),
+    clearAnnotation: (userId) => use({ kind: 'eraser', isForOwn: userId !== '' }),
+    setMouseTransparent: () => use(),
+    setNicknameTip(...tip) {
+      meeting?.annotation.setTip(...tip);
+      return SUCCESS;
+    },
+    // They stand beside the drawing, not below it.
+    setWndToTop: () => SUCCESS,
+    releaseAnnotationResource() {
+      meeting?.annotation.end();
+      return SUCCESS;
+    },
     enableLoopbackRecording: (on) => (gear?.sound.turn(on) ? SUCCESS : FAILURE),
 
     changeNickName: (nickname, callback) => inMeeting((each) => each.request('rename', { nickname }), callback),
@@ -254,13 +282,14 @@ export function createConference(parts: ConferenceParts): { conference: Conferen
     setNickname: () => undefined,
     biReport: (eventId, stage, { properties }) => parts.report(eventId, stage, properties),
 
-    renderVideo({ uid, renderView, renderMode }) {
+    renderVideo({ uid, renderView, renderMode, isShare }) {
       const stream = streamOf(uid);
       const source = sourceOf(stream);
       if (!gear || !source) return FAILURE;
       const mode = modeOf(renderMode ?? modes.get(stream));
       gear.views.show(source, renderView, { mode, isMirrored: source === gear.camera });
       shown.set(stream, source);
+      if (isShare) meeting?.annotation.showIn(renderView, stream);
       return SUCCESS;
     },
     setupViewContentMode(uid, mode) {
@@ -299,6 +328,9 @@ export function createConference(parts: ConferenceParts): { conference: Conferen
     onReleaseChairman: on('onReleaseChairman'),
     onUserOffLine: on('onUserOffLine'),
     onUserShare: on('onUserShare'),
+    onStartShareAnnotation: on('onStartShareAnnotation'),
+    onAnnotationStarted: on('onAnnotationStarted'),
+    onEndShareAnnotation: on('onEndShareAnnotation'),
     onTransferChairman: on('onTransferChairman'),
     onUserKickOut: on('onUserKickOut'),
     onMuteUser: on('onMuteUser'),

@@ -17,6 +17,8 @@ import type { Conference as ConferenceObject } from './types';
 
 export type * from '../../common/meetings';
 export type * from './sharing';
+export type { AnnotatePermission } from '../../common/drawing';
+export type { AnnotationDoc } from './annotation';
 export type * from './types';
 export { CONF_CREATE_TYPE, JOIN_TYPE } from '../../common/meetings';
 export { Constants } from './constants';

@@ -1,12 +1,15 @@
 import type { PageLine } from '@/platform/socket/renderer/connection';
 import type { MeetingRules } from '../../common/hosting';
+import type { DrawingRequests } from '../../common/drawing';
 import type { LineNotice, LineRequests, Outcome } from '../../common/meetingLine';
 import { MEETING_CODE, type ConferenceInfo, type Flag, type UserMediaInfo, type WaitingUser } from '../../common/meetings';
 import { REPLACED } from '../../common/roomLine';
+import { SCREEN_DRAWING, type Area } from '../../common/screenDrawing';
 import { RoomLine } from '../roomLine';
 import { watchFigures, type LinkFigures } from '../figures';
 import type { Camera, Capture, Mesh, MeshOptions, Meter, SharedScreen, Source } from '../types';
 import type { Voice } from '../voice';
+import { Annotation } from './annotation';
 import { Entrance, isBeforeEntrance, type EntranceAnswer } from './entrance';
 import { People, type Happening } from './people';
 import { speakersOf, statsOf } from './reports';
@@ -71,6 +74,7 @@ export class Meeting {
   readonly #people = new People();
   readonly #rules = new Rules();
   readonly #sharing: Sharing;
+  readonly annotation: Annotation;
   /** From whom something comes, and from whom nothing does any more. */
   readonly #present = new Set<string>();
   readonly #silent = new Set<string>();
@@ -78,6 +82,7 @@ export class Meeting {
   readonly #subscriptions: (() => void)[] = [];
   #uid = '';
   #mesh?: Mesh;
+  #sharesWindow = false;
   /** Calls that are switching a device, and tell of it themselves. */
   #switching = 0;
   #isOver = false;
@@ -89,6 +94,12 @@ export class Meeting {
     this.#microphone = surroundings.studio.openMicrophone();
     this.#sharing = new Sharing(surroundings.studio.screen, (shareState) => this.request('share', { shareState }));
     const { line, server, self, tell } = surroundings;
+    this.annotation = new Annotation({
+      line,
+      self: () => this.self,
+      nameOf: (uid) => this.#people.get(uid)?.nickname ?? '',
+      ask: (name, request) => this.request(name, request as never),
+    });
     const introduce = () => {
       const { userInfo, envInfo } = self();
       const { accessToken, deviceId, terminalType } = userInfo;
@@ -100,11 +111,12 @@ export class Meeting {
         notice: (notice) => tell(this.#take(notice)),
         lost: () => tell([['onStateChange', CONNECTION_STATE.UNLINKED], ['onNetWorkError']]),
         failed: (attempt) => tell([['onWsReconnecting', attempt]]),
-        resumed: ({ users, waiting, rules, conferenceInfo }) => {
+        resumed: ({ users, waiting, rules, drawing, conferenceInfo }) => {
           const changes = [
             ...this.#connect(this.#people.replace(users), rules),
             ...this.#extend(conferenceInfo.endTime),
             ...this.#note(waiting),
+            ...this.annotation.replace(drawing),
           ];
           this.#mesh?.resume();
           tell([['onStateChange', CONNECTION_STATE.LINKED], ['onWsReconnected'], ...changes]);
@@ -176,7 +188,7 @@ export class Meeting {
       else tell([['onJoinConf', answer ? responseOf(answer) : UNREACHED]]);
       return;
     }
-    const { mediaUid, mediaProvider, users, waiting, rules, conferenceInfo } = answer.result;
+    const { mediaUid, mediaProvider, users, waiting, rules, drawing, conferenceInfo } = answer.result;
     this.#note(waiting);
     this.info = conferenceInfo;
     this.#uid = mediaUid;
@@ -190,6 +202,7 @@ export class Meeting {
       ['onStateChange', CONNECTION_STATE.LINKED],
       // The others have been there before.
       ...found.filter(([name]) => name === 'onUserShare' || name === 'onLockScreen' || (name === 'onUpdateChairman' && this.self?.role === 1)),
+      ...this.annotation.replace(drawing),
     ]);
     await devices;
     await this.#followDevices();
@@ -210,11 +223,19 @@ export class Meeting {
   }
 
   startShare(params: StartShareParams): Promise<Answered> {
+    this.#sharesWindow = params.shareType === 'windows';
     return this.#sharing.start(params);
   }
 
   stopShare(): Promise<Answered> {
     return this.#sharing.stop();
+  }
+
+  /** The others may draw on what this device shares, which is at this place of its screen. */
+  async annotate(request: Omit<DrawingRequests['beginDrawing'][0], 'isInPicture'>, area: Area): Promise<Answered> {
+    this.annotation.area = area;
+    const isInPicture = !this.#sharesWindow && (await this.#surroundings.line.ask(SCREEN_DRAWING.CHECK));
+    return this.request('beginDrawing', { ...request, isInPicture: flag(isInPicture) });
   }
 
   async request<Name extends Exclude<keyof LineRequests, 'join'>>(
@@ -335,6 +356,7 @@ export class Meeting {
     if ('rules' in notice) return this.#rules.follow(this.#people, this.#uid, notice.rules);
     if ('endTime' in notice) return this.#extend(notice.endTime);
     if ('personal' in notice) return [notice.personal];
+    if ('drawing' in notice) return this.annotation.take(notice.drawing);
     const happenings: Happening[] =
       'ended' in notice ? [['onLeaveConf', notice.ended]] : this.#connect(this.#people.change(notice));
     // The host may have removed this device.
@@ -375,7 +397,8 @@ export class Meeting {
     }
     void this.#followShare();
     // Whom the host has removed the rest doesn't concern.
-    return this.self ? [...happenings, ...this.#rules.follow(this.#people, this.#uid, rules)] : happenings;
+    const drawing = this.annotation.follow(this.users);
+    return this.self ? [...happenings, ...drawing, ...this.#rules.follow(this.#people, this.#uid, rules)] : happenings;
   }
 
   #describe(): Omit<JoinResult, 'mediaProvider'> {
@@ -397,5 +420,6 @@ export class Meeting {
     this.#microphone.close();
     this.#surroundings.studio.camera.turnOff();
     this.#surroundings.studio.screen.stop();
+    this.annotation.end();
   }
 }

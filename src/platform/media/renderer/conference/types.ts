@@ -3,6 +3,7 @@ import type { ConferenceInfo, Flag, MeetingRequests, UserMediaInfo, WaitingUser 
 import type { EffectCalls } from '../effects/calls';
 import type { VideoProfile } from '../types';
 import type { HostCalls, HostEvents } from './hosting';
+import type { AnnotationCalls, AnnotationEvents } from './annotation';
 import type { ShareCalls, ShareEvents } from './sharing';
 
 /** How a request has ended. Each ends once. */
@@ -134,7 +135,7 @@ export interface RemoteVideoStats {
  * What a meeting tells. The records are copies, and while a handler runs the lists show the new state already. What has
  * changed while the line was lost comes after `onWsReconnected`.
  */
-export interface ConferenceEvents extends HostEvents, ShareEvents {
+export interface ConferenceEvents extends HostEvents, ShareEvents, AnnotationEvents {
   /** Pictures and sound can come now; before `onJoinConf`. */
   onRtcInit: [];
   /** The outcome of `join`. */
@@ -239,7 +240,7 @@ export interface RenderOptions {
  * Meetings in this window: one object. Numbers that calls answer at once are 0 for success. A callback is called after the
  * call has returned, and before the events that the request causes.
  */
-export interface Conference extends Registrations, Requests, HostCalls, EffectCalls, ShareCalls {
+export interface Conference extends Registrations, Requests, HostCalls, EffectCalls, ShareCalls, AnnotationCalls {
   /** Again with every new user. */
   initSdk(info: ConfSdkInitInfo): void;
   updateServiceToken(accessToken: string): void;

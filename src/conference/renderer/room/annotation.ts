@@ -1,0 +1,155 @@
+import { computed, reactive, ref } from 'vue';
+import type { BandBrushMessage, Place, ShareBand } from '@/common/offers/share';
+import { scopedLogger } from '@/framework/renderer';
+import { i18n } from '@/langs';
+import type { AnnotatePermission, AnnotationDoc } from '@/platform/media/renderer/conference';
+import type { Conference } from '@/platform/media/renderer/conference/types';
+import { useConferenceStore } from '../store';
+import type { People } from './people';
+import type { Windows } from './sharing';
+
+const logger = scopedLogger('annotation', 'conference');
+
+const RED = 0xff0000;
+/** How names stand beside what people draw. */
+const NAME_TIP = [0xffffffff, 18, 0x7d0fffff] as const;
+
+const BAND = { width: 40, height: 341, left: 16, top: 300 };
+
+/** Digits of the permission, from the left. */
+const ERASE_ALL = 4;
+const ERASE_OWN = 5;
+
+interface Surroundings {
+  conference: Conference;
+  people: People;
+  windows: Windows;
+  /** Where the own shared screen or window is. */
+  sharedPlace(): Place | undefined;
+  setFullScreen(on: boolean): void;
+}
+
+/** The band's place on the screen that the meeting's window is on. */
+function ownScreen(): Pick<Place, 'x' | 'y'> {
+  const { availLeft: x, availTop: y } = screen as Screen & { availLeft: number; availTop: number };
+  return { x, y };
+}
+
+/** Drawing on what is shared, by the small window with the tools. */
+export function createAnnotation({ conference, people, windows, sharedPlace, setFullScreen }: Surroundings) {
+  const store = useConferenceStore();
+  const bandOpened = ref(false);
+  /** What this person may do with lines: six digits, as the media client says it. */
+  let clearAnnotatePermission = '000000';
+  let penColor = RED;
+
+  const isHost = (key: 'userId' | 'deviceId') =>
+    people.localUserMediaInfo?.[key] === store.inConferenceInfo?.[key === 'userId' ? 'chairmanId' : 'chairmanDeviceId'];
+
+  function annotationPermissionModel({ ownerPermission, chairmanPermission, otherPermission }: AnnotatePermission): void {
+    const others = isHost('userId') && isHost('deviceId') ? chairmanPermission : otherPermission;
+    const rights = people.localUserMediaInfo?.shareState ? ownerPermission : others;
+    clearAnnotatePermission = rights.toString(2).padStart(6, '0');
+  }
+
+  const look = (isCreator: boolean): ShareBand => ({
+    clearSelf: i18n.t('CONFERENCE_MODULE.CONF_BAND_CLEAR_SELF'),
+    clearOther: i18n.t('CONFERENCE_MODULE.CONF_BAND_CLEAR_OTHER'),
+    clearAll: i18n.t('CONFERENCE_MODULE.CONF_BAND_CLEAR_ALL'),
+    clearTitle: i18n.t('CONFERENCE_MODULE.CONF_BAND_CLEAR'),
+    eraseerTitle: i18n.t('CONFERENCE_MODULE.CONF_BAND_ERASEER'),
+    brushTitle: i18n.t('CONFERENCE_MODULE.CONF_BAND_BRUSH'),
+    colorTitle: i18n.t('CONFERENCE_MODULE.CONF_BAND_COLOR'),
+    closeTitle: i18n.t('CONFERENCE_MODULE.CONF_BAND_CLOSE'),
+    mouseTitle: i18n.t('CONFERENCE_MODULE.CONF_BAND_MOUSE_TITLE'),
+    annotaionPermission: clearAnnotatePermission,
+    closeRight: isCreator ? 1 : 0,
+    mirror: i18n.isMirrorLanguage(),
+  });
+
+  function openBand(isCreator: boolean): void {
+    const { x, y } = (isCreator && sharedPlace()) || ownScreen();
+    const { left, top, ...size } = BAND;
+    bandOpened.value = true;
+    windows.show('band', { ...size, x: x + left, y: y + top }, look(isCreator));
+  }
+
+  function closeBand(): void {
+    if (!bandOpened.value) return;
+    bandOpened.value = false;
+    windows.hide('band');
+  }
+
+  /** Who shares lets everybody draw. */
+  function startShareAnnotationUI(): void {
+    const shareScreenId = sharedPlace();
+    if (!shareScreenId || bandOpened.value) return;
+    conference.startShareAnnotation({ allCanAnnotate: 1, annotateUserIds: [], shareScreenId }, ({ code, result }) => {
+      if (!result) return logger.error('[startShareAnnotationUI] failed to share annotation', code);
+      annotationPermissionModel(result.annotatePermission);
+      openBand(true);
+      conference.drawAnnotation((penColor = RED));
+      conference.setNicknameTip(...NAME_TIP);
+    });
+  }
+
+  function endShareAnnotationUI(): void {
+    conference.endShareAnnotation({}, ({ code }) => {
+      if (code) logger.error('the drawing goes on:', code);
+      else closeBand();
+    });
+  }
+
+  /** Somebody else lets this person draw. */
+  function started({ annotatePermission }: AnnotationDoc): void {
+    const { permissionSettings } = annotatePermission;
+    windows.bringBack();
+    setFullScreen(true);
+    annotationPermissionModel(annotatePermission);
+    const userId = people.localUserMediaInfo?.userId ?? '';
+    const isMeant = {
+      0: isHost('userId') && isHost('deviceId'),
+      1: true,
+      2: isHost('userId') || permissionSettings.annotateUserIds.includes(userId),
+    }[permissionSettings.allCanAnnotate];
+    if (!isMeant) return;
+    if (!bandOpened.value) openBand(false);
+    conference.drawAnnotation(penColor);
+  }
+
+  function addAnnotationUI({ flag, storageColor }: BandBrushMessage): void {
+    const { userId = '', deviceId = '' } = people.localUserMediaInfo ?? {};
+    if (flag) conference.drawAnnotation((penColor = storageColor || RED));
+    else if (clearAnnotatePermission.at(ERASE_ALL) === '1') conference.clearAnnotation('', '');
+    else if (clearAnnotatePermission.at(ERASE_OWN) === '1') conference.clearAnnotation(userId, deviceId);
+  }
+
+  return reactive({
+    isAnnotaion: computed(() => bandOpened.value && people.localUserMediaInfo?.shareState === 1),
+    startShareAnnotationUI,
+    endShareAnnotationUI,
+
+    /** What the person does in the band. */
+    heed(type: string, data: unknown): void {
+      if (type === 'brush') addAnnotationUI(data as BandBrushMessage);
+      else if (type === 'mouse') conference.setMouseTransparent({});
+      else if (type === 'band') endShareAnnotationUI();
+      else if (type === 'clear') {
+        const message = data as BandBrushMessage;
+        conference.clearAnnotations({ clearType: message.clearFlag ?? 0 }, ({ code }) => {
+          if (code) logger.error('the lines stay:', code);
+          else addAnnotationUI(message);
+        });
+      }
+    },
+
+    follow(): void {
+      conference.onStartShareAnnotation(({ result }) => started(result.annotationDoc));
+      conference.onAnnotationStarted(started);
+      conference.onEndShareAnnotation(() => {
+        closeBand();
+        if (!people.localUserMediaInfo?.shareState) setFullScreen(false);
+      });
+    },
+  });
+}

@@ -1,0 +1,117 @@
+import { Events } from '@/platform/runtime/common/events';
+import type { Drawing, DrawingNotice, DrawingRequests, DrawnLine, LineName } from '../../common/drawing';
+
+/** What the pointer does on the shared picture. */
+export type Tool = { kind: 'pen'; colour: number } | { kind: 'eraser'; isForOwn: boolean };
+
+/** Milliseconds between two parts of a line on their way to the others. */
+const PAUSE = 50;
+/** How near the pointer comes to a line that it erases, as a share of the picture's width. */
+const REACH = 0.012;
+
+const keyOf = ({ owner, number }: LineName) => `${owner} ${number}`;
+
+interface Surroundings {
+  /** The `mediaUid` of this page. */
+  own: string;
+  ask<Name extends 'draw' | 'erase'>(name: Name, request: DrawingRequests[Name][0]): void;
+}
+
+/**
+ * The lines on one shared picture, as all who see it know them, and the person's own pen. Places go from 0 to 1 across and
+ * down.
+ */
+export class DrawingBoard {
+  readonly #changes = new Events<{ change: [notice: DrawingNotice] }>((error) => reportError(error));
+  readonly #lines = new Map<string, DrawnLine>();
+  #tool: Tool | undefined;
+  /** The line under the pen, and its points that the others haven't got yet. */
+  #current?: LineName & { colour: number; unsent: number[]; sentAt: number };
+  #numbers = Date.now();
+  #isPressed = false;
+
+  constructor(
+    readonly drawing: Omit<Drawing, 'lines'>,
+    lines: readonly DrawnLine[],
+    private readonly surroundings: Surroundings,
+  ) {
+    for (const line of lines) this.#lines.set(keyOf(line), line);
+  }
+
+  get lines(): readonly DrawnLine[] {
+    return [...this.#lines.values()];
+  }
+
+  get own(): string {
+    return this.surroundings.own;
+  }
+
+  /** None: the pointer works as usual. */
+  get tool(): Tool | undefined {
+    return this.#tool;
+  }
+
+  set tool(tool: Tool | undefined) {
+    this.release();
+    this.#tool = tool;
+    this.#changes.emit('change', { gone: [] });
+  }
+
+  onChange(listener: (notice: DrawingNotice) => void): () => void {
+    return this.#changes.on('change', listener);
+  }
+
+  take(notice: DrawingNotice): void {
+    if ('drawn' in notice) {
+      const line = this.#lines.get(keyOf(notice.drawn));
+      if (line) line.points.push(...notice.drawn.points);
+      else this.#lines.set(keyOf(notice.drawn), { ...notice.drawn, points: [...notice.drawn.points] });
+    } else if ('gone' in notice) {
+      for (const name of notice.gone) this.#lines.delete(keyOf(name));
+    }
+    this.#changes.emit('change', notice);
+  }
+
+  press(x: number, y: number): void {
+    this.#isPressed = true;
+    if (this.#tool?.kind === 'pen') {
+      const { colour } = this.#tool;
+      this.#current = { owner: this.own, number: ++this.#numbers, colour, unsent: [], sentAt: 0 };
+    }
+    this.move(x, y);
+  }
+
+  move(x: number, y: number): void {
+    if (!this.#isPressed || Math.min(x, y, 1 - x, 1 - y) < 0) return;
+    if (this.#tool?.kind === 'eraser') return this.#erase(x, y, this.#tool.isForOwn);
+    const current = this.#current;
+    if (!current) return;
+    const { owner, number, colour, unsent } = current;
+    unsent.push(x, y);
+    this.take({ drawn: { owner, number, colour, points: [x, y] } });
+    if (performance.now() - current.sentAt > PAUSE) this.#send();
+  }
+
+  release(): void {
+    this.#isPressed = false;
+    this.#send();
+    this.#current = undefined;
+  }
+
+  #send(): void {
+    const current = this.#current;
+    if (!current?.unsent.length) return;
+    const { number, colour, unsent: points } = current;
+    current.unsent = [];
+    current.sentAt = performance.now();
+    this.surroundings.ask('draw', { number, colour, points });
+  }
+
+  /** The server says when they have gone. */
+  #erase(x: number, y: number, isForOwn: boolean): void {
+    for (const { owner, number, points } of this.lines) {
+      const isNear = points.some((across, at) => at % 2 === 0 && Math.hypot(across - x, points[at + 1]! - y) < REACH);
+      if (isNear && (!isForOwn || owner === this.own)) this.surroundings.ask('erase', { owner, number });
+    }
+  }
+}
