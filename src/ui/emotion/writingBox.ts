@@ -1,9 +1,10 @@
 import type { ShallowRef } from 'vue';
 import { boxMarkup, wireText, wireTextOf } from './inputContent';
+import './writingBox.css';
 
 const withoutOuterBreaks = (text: string) => text.replace(/^\n|\n$/g, '');
 
-/** What an editable box for text and emoji can do. `tidy` has the last word on what is pasted. */
+/** What an editable box for text and emoji, of the class `writing-box`, can do. `tidy` has the last word on what is pasted. */
 export function createWritingBox(box: Readonly<ShallowRef<HTMLElement | null>>, tidy = withoutOuterBreaks) {
   /** Where the text goes on while the focus is elsewhere. */
   let caret: Range | undefined;
