@@ -17,9 +17,13 @@ const PATIENCE = 30_000;
 /** Seconds for which a student may still say yes. */
 const DAY = 86_400;
 
-/** What a student says about the own devices. */
-const MICROPHONE_MISSING = 1;
-const ALL_MISSING = 3;
+/** What the tutor reads about a student without a microphone, a camera, or both; the second text is for one without a name. */
+const MISSING: Record<number, readonly [string, string]> = {
+  1: ['KVT_Liveportal_Examine_Microphone', 'KVT_Liveportal_ExamineThisUser_Microphone'],
+  2: ['KVT_Liveportal_Examine', 'KVT_Liveportal_ExamineThisUser'],
+  3: ['KVT_Liveportal_ExamineDevice', 'KVT_Liveportal_ExamineDeviceThisUser'],
+};
+const BOTH = 3;
 
 /** How the tutor brings students onto the stage, mutes them there and takes them off it. */
 export function createTeacherLinkMic(live: LivecastRTCUtils, imHandler: ImHandler) {
@@ -78,21 +82,26 @@ export function createTeacherLinkMic(live: LivecastRTCUtils, imHandler: ImHandle
   }
 
   /** A student who was called lacks a device: the tutor decides. */
-  async function decide(userId: string, devicetype?: number): Promise<void> {
+  async function decide(userId: string, devicetype: number): Promise<void> {
     const name = called.get(userId);
-    if (name === undefined) return;
-    const isHopeless = devicetype === ALL_MISSING;
-    const question = devicetype === MICROPHONE_MISSING ? 'KVT_Liveportal_Examine_Microphone' : 'KVT_Liveportal_Examine';
+    const texts = MISSING[devicetype];
+    if (name === undefined || !texts) return;
+    const canComeUp = devicetype !== BOTH;
     const buttons = { alertConfirm: 'KVT_Liveportal_stuChangeConfirm', alertCancel: 'KVT_Liveportal_stuChangeCancel' };
-    const alertText = i18n.t(isHopeless ? 'KVT_Liveportal_ExamineDevice' : question, [name]);
-    try {
-      await $alertDialog({ ...buttons, alertText, needCancel: !isHopeless });
-      if (isHopeless) throw new Error('There is no way');
+    const isWanted = await $alertDialog({
+      ...buttons,
+      alertText: name ? i18n.t(texts[0], [name]) : texts[1],
+      needCancel: canComeUp,
+    }).then(
+      () => canComeUp,
+      () => false,
+    );
+    if (isWanted) {
       await imHandler.sendCustomMsg({ command: 'forceagree', userId });
-    } catch {
-      store.updateAskStatus({ uid: userId, askStatus: 'disconnect' });
-      await hangUp([userId]);
+      return;
     }
+    store.updateAskStatus({ uid: userId, askStatus: 'disconnect' });
+    await hangUp([userId]);
   }
 
   let isDeciding = false;
@@ -101,7 +110,7 @@ export function createTeacherLinkMic(live: LivecastRTCUtils, imHandler: ImHandle
     async () => {
       if (isDeciding) return;
       isDeciding = true;
-      for (let notice; (notice = store.missDeviceType.shift()); ) await decide(notice.userid ?? '', notice.devicetype);
+      for (let notice; (notice = store.missDeviceType.shift()); ) await decide(notice.userid ?? '', notice.devicetype ?? 0);
       isDeciding = false;
     },
   );
