@@ -90,6 +90,7 @@ export class Stage {
       this.#strike('welcome', place);
       if (!isStudentUp(place)) continue;
       place.hear(['onAbortLinkMicNotify', {}]);
+      clearTimeout(this.#going.get(place));
       this.#going.set(place, setTimeout(() => this.leave(place), TIME_TO_GO));
     }
   }
