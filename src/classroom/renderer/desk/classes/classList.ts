@@ -1,11 +1,11 @@
 import { computed, ref, shallowRef } from 'vue';
+import { turns } from '@/common/turns';
 import { i18n } from '@/langs';
 import { toast } from '@/ui/toast';
 import { api } from '../../server/api';
 import type { ClassItem } from '../../server/api/classes';
 import { askTwice, succeeded } from '../../server/secondTry';
 import { useClassroomStore } from '../../server/store';
-import { turns } from '@/common/turns';
 
 /** The person's classes, and the one that is selected, which the store knows too. */
 export function classList() {

@@ -1,4 +1,5 @@
 import { computed, ref, shallowRef } from 'vue';
+import { turns } from '@/common/turns';
 import { i18n } from '@/langs';
 import { runtime } from '@/platform/runtime/renderer';
 import { toast } from '@/ui/toast';
@@ -8,7 +9,6 @@ import type { SeriesInfo } from '../../../common/records';
 import { api } from '../../server/api';
 import { classroomReporter } from '../../server/reports';
 import { askTwice, succeeded } from '../../server/secondTry';
-import { turns } from '@/common/turns';
 
 /** `status` of an entry that is the heading of a group. */
 export const GROUP_HEADING = 9;

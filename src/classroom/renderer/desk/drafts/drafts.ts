@@ -1,7 +1,7 @@
+import { turns } from '@/common/turns';
 import type { SectionInfo } from '../../../common/records';
 import { api } from '../../server/api';
 import { useClassroomStore, type SeriesDraft } from '../../server/store';
-import { turns } from '@/common/turns';
 
 export const DRAFT_PAGE = '/desk/classroom/course/draftInfo';
 export const DRAFT_SECTION_PAGE = '/desk/classroom/draftSectionInfo';

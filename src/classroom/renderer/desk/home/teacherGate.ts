@@ -1,12 +1,36 @@
-import type { InjectionKey } from 'vue';
+import { inject, type InjectionKey } from 'vue';
+import { scopedLogger } from '@/framework/renderer';
+import type { ClassroomEvents } from '../../server/eventBus';
+import { useClassroomStore } from '../../server/store';
 import type { SettleInPage } from '../../tutor/gate';
 import type SettleIn from '../../tutor/SettleIn.vue';
 
-/**
- * Whoever wants to change courses or classes goes through it first. It ends with the person's status as a tutor, or fails
- * and shows what they can do; the home provides it to its pages.
- */
-export const TEACHER_GATE: InjectionKey<InstanceType<typeof SettleIn>['startApplyEvent']> = Symbol('teacher gate');
+type Gate = InstanceType<typeof SettleIn>['startApplyEvent'];
+type Teacher = Awaited<ReturnType<Gate>>;
+
+/** It ends with the person's status as a tutor, or fails and shows what they can do; the home provides it to its pages. */
+export const TEACHER_GATE: InjectionKey<Gate> = Symbol('teacher gate');
 
 /** Shows a page of the way to teaching, for somebody whom the service has refused. */
 export const TUTOR_PAGE: InjectionKey<(page: SettleInPage) => void> = Symbol('tutor page');
+
+const log = scopedLogger('teacherGate', 'desk');
+
+/**
+ * For what only tutors may do with courses and classes: the others are led through the gate. `resume` is the event that goes
+ * on with it for somebody who has begun a trial there.
+ */
+export function useTeacherGate() {
+  const enter = inject(TEACHER_GATE)!;
+  return async (work: (teacher: Teacher) => unknown, resume?: keyof ClassroomEvents): Promise<void> => {
+    let teacher: Teacher;
+    try {
+      teacher = await enter();
+    } catch {
+      log.info('teacher status is abnormal');
+      if (resume) useClassroomStore().eventBeforeApply = resume;
+      return;
+    }
+    await work(teacher);
+  };
+}
