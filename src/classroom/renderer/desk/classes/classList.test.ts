@@ -1,0 +1,42 @@
+import { createPinia, setActivePinia } from 'pinia';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { useClassroomStore } from '../../server/store';
+import { classList } from './classList';
+
+const getClassList = vi.hoisted(() => vi.fn());
+vi.mock('../../server/api', () => ({ api: { getClassList } }));
+
+/** Each class has the letter of its group. */
+const answer = (groups: string) => ({
+  result: { resultCode: 0 },
+  classItems: [...groups].map((groupId) => ({ groupId, classId: groupId, className: groupId, totalMemberCount: 1, role: 'student' })),
+});
+
+beforeEach(() => {
+  setActivePinia(createPinia());
+  getClassList.mockReset();
+});
+
+test('a class that was just joined is selected, whatever is heard of the others meanwhile', async () => {
+  const list = classList();
+  getClassList.mockResolvedValueOnce(answer('ab'));
+  await list.load();
+  expect(list.selected.value?.groupId).toBe('a');
+
+  let late!: (classes: unknown) => void;
+  getClassList.mockReturnValueOnce(new Promise((resolve) => (late = resolve))).mockResolvedValueOnce(answer('cab'));
+  const joined = list.load('c');
+  await list.follow();
+  late(answer('ab'));
+  await joined;
+  expect(useClassroomStore().selectClassId).toBe('c');
+  expect(list.isLoading.value).toBe(false);
+
+  const open = list.selected.value;
+  getClassList.mockResolvedValueOnce(answer('dcb'));
+  await list.follow();
+  expect(list.selected.value).toBe(open);
+  getClassList.mockResolvedValueOnce(answer('db'));
+  await list.follow();
+  expect(list.selected.value?.groupId).toBe('d');
+});
