@@ -43,6 +43,8 @@ it('lets people see and hear each other, each the right one', async () => {
   await eventually(async () => expect(await seen(green, red, blue)).toEqual([RED.colour, BLUE.colour]));
   await eventually(async () => expect((await heard(red)).sort()).toEqual([GREEN.tone, BLUE.tone]));
   await eventually(async () => expect((await heard(green)).sort()).toEqual([BLUE.tone, RED.tone]));
+  await green.page.evaluate((uid) => media.mesh.hear(uid, false), blue.uid);
+  expect(await heard(green)).toEqual([RED.tone]);
 
   await red.page.evaluate((uid) => media.mesh.remove(uid), blue.uid);
   await eventually(async () => expect(await heard(red)).toEqual([GREEN.tone]));

@@ -80,7 +80,7 @@ test('whom the host has muted without leave is heard once the host has asked, an
 });
 
 test('as many may speak as the server allows; the right is taken, given, and goes with the host', async () => {
-  const { lena, omar, mei } = await meet({ speakers: 2 });
+  const { lena, omar, mei, meeting, guests } = await meet({ speakers: 2 });
   expect([own(omar), own(mei)]).toMatchObject([{ mediaState: 1, mic: 1 }, { mediaState: 0, mic: 0 }]);
   expect(await turnMic(mei, 1)).toBe(403);
   expect(await call(lena, 'setUserMediaState', ...device(mei), 1)).toBe(2009);
@@ -97,6 +97,11 @@ test('as many may speak as the server allows; the right is taken, given, and goe
   for (const person of [lena, omar, mei]) await hears(person, 'onTransferChairman', hostIs(omar));
   expect(own(omar)).toMatchObject({ role: 1, mediaState: 1, raiseHands: 0 });
   expect(mei.names).not.toContain('onUpdateChairman');
+
+  // A client that was killed is still the host's.
+  const again = open('omar');
+  await again.join(meeting, guests);
+  expect(own(again)).toMatchObject({ role: 1, mediaState: 1 });
 
   // Nobody has to ask for a right that somebody has left behind.
   await mei.leave();

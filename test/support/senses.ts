@@ -48,7 +48,7 @@ export function toneOf(sound: MediaStream | HTMLMediaElement): number {
 /** The loudest tone of each sound that plays, in hertz, without the silent ones. */
 export function tones(): number[] {
   return players
-    .filter(({ srcObject, paused }) => srcObject && !paused)
+    .filter(({ srcObject, paused, muted }) => srcObject && !paused && !muted)
     .map(({ srcObject }) => toneOf(srcObject as MediaStream))
     .filter(Boolean);
 }

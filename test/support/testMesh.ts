@@ -21,6 +21,7 @@ export class TestMesh {
       resume: () => undefined,
       picture: (uid) => (peers.has(uid) ? source : undefined),
       sound: (uid) => (peers.has(uid) ? source : undefined),
+      hear: () => undefined,
       want: () => undefined,
       measure: async () => new Map(),
       on: () => () => undefined,

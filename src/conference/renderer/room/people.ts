@@ -20,6 +20,7 @@ export function createPeople(conference: Conference) {
       ...user,
       nickname: normalizeNickname(user),
       headImg: user.headImg.startsWith('http') ? user.headImg : '',
+      ...(!user.mediaState && { mic: 0 as const, camera: 0 as const }),
       ...(silent.has(user.mediaUid) && { camera: 0 as const, shareState: 0 as const }),
     }));
     originUserList.value = sequenceAttendees(users, own);

@@ -117,8 +117,8 @@ export function createWishes({ conference, people, contacts, devices, question, 
       });
       conference.onChangeMediaState(({ mediaState }) => {
         if (mediaState) return;
-        if (people.localUserMediaInfo?.camera) devices.cameraself(0);
-        if (people.localUserMediaInfo?.mic) devices.muteself(0);
+        devices.cameraself(0);
+        devices.muteself(0);
       });
       conference.onInviteShare(async () => {
         if (people.localUserMediaInfo?.shareState) return;

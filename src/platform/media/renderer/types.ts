@@ -199,6 +199,8 @@ export interface Mesh {
   picture(uid: string): Source | undefined;
   /** What is heard of a peer, for a `Mixer`. */
   sound(uid: string): Source | undefined;
+  /** A peer is heard until this says otherwise, whatever it sends. */
+  hear(uid: string, isHeard: boolean): void;
   /** Pictures come in low quality until another one is asked for; the high one is as the sender's `VideoProfile` says. */
   want(uid: string, quality: Quality): void;
   /** What each connection has carried until now, by peer: two of them give `figuresOf`. */

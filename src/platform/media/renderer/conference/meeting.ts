@@ -395,6 +395,8 @@ export class Meeting {
           if (uid !== this.#uid) this.#mesh?.add({ uid, shareUid });
       }
     }
+    // Whoever has no right to speak isn't heard, even by a client that goes on sending.
+    for (const { mediaUid, mediaState } of this.users) this.#mesh?.hear(mediaUid, mediaState === 1);
     void this.#followShare();
     // Whom the host has removed the rest doesn't concern.
     const drawing = this.annotation.follow(this.users);

@@ -16,7 +16,7 @@ type Figures = ReadonlyMap<string, LinkFigures>;
 export function speakersOf(figures: Figures, users: readonly UserMediaInfo[], own: string, ownLevel = 0): Speaker[] {
   const [anyone] = figures.values();
   return users
-    .filter(({ mic }) => mic)
+    .filter(({ mic, mediaState }) => mic && mediaState)
     .map(({ userId, deviceId, nickname, mediaUid }) => {
       const sound = mediaUid === own ? anyone?.sent.sound : figures.get(mediaUid)?.received.sound;
       const level = sound?.level ?? (mediaUid === own ? ownLevel : 0);

@@ -73,6 +73,9 @@ export function openMesh({ uid: own, send, ...options }: MeshOptions): Mesh {
       return member?.pictures[place!];
     },
     sound: (uid) => members.get(uid)?.sound,
+    hear(uid, isHeard) {
+      members.get(uid)?.link.hear(isHeard);
+    },
     want(uid, quality) {
       const [member, place] = find(uid);
       member?.link.want(place!, quality);

@@ -93,6 +93,10 @@ export class Link {
     });
   }
 
+  hear(isHeard: boolean): void {
+    this.#sound.muted = !isHeard;
+  }
+
   want(picture: 0 | 1, quality: Quality): void {
     if (this.#wants[picture] === quality) return;
     this.#wants[picture] = quality;
