@@ -151,7 +151,7 @@ export default defineConfig({
         emptyOutDir: true,
         target: 'chrome120',
         rollupOptions: {
-          input: ['calls', 'plain', 'texts', 'engine', 'meeting', 'live', 'tutor', 'effects'].map((name) => path(`./bench/renderer/${name}.ts`)),
+          input: ['calls', 'plain', 'texts', 'engine', 'meeting', 'live', 'tutor', 'effects', 'share'].map((name) => path(`./bench/renderer/${name}.ts`)),
           output: { entryFileNames: '[name].js' },
         },
       },

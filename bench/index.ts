@@ -12,6 +12,7 @@ const MEASURES: Record<string, () => Promise<{ run(print: Print): Promise<void> 
   groups: () => import('./groups'),
   files: () => import('./files'),
   meeting: () => import('./meeting'),
+  share: () => import('./share'),
   crowd: () => import('./crowd'),
   live: () => import('./live'),
   students: () => import('./students'),

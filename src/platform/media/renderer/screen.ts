@@ -1,6 +1,6 @@
 import { Events } from '@/platform/runtime/common/events';
 import type { PageRuntime } from '@/platform/runtime/renderer/types';
-import { CAPTURED, LIST_SURFACES, OFFER_WINDOW } from '../common/screens';
+import { CAPTURED, LIST_SURFACES, OFFER_WINDOW, type SurfaceKind } from '../common/screens';
 import { failureOf } from './capture';
 import type { MediaLogger, SharedScreen, VideoProfile } from './types';
 
@@ -13,11 +13,16 @@ const constraintsOf = ({ width, height, frameRate }: VideoProfile) => ({
   frameRate: { max: frameRate },
 });
 
+/** What is captured is limited already. The same limit on its way would drop each picture that comes a little early. */
+export const sentAs = (captured: VideoProfile): VideoProfile => ({ ...captured, frameRate: 2 * captured.frameRate });
+
 export function openScreen(line: Pick<PageRuntime, 'ask' | 'askNow' | 'send'>, log: MediaLogger): SharedScreen {
   const changes = new Events<{ change: [] }>(reportError);
   let track: MediaStreamTrack | undefined;
   let profile: VideoProfile | undefined;
   let tries = 0;
+
+  const list = (kind: SurfaceKind) => line.askNow(LIST_SURFACES, kind);
 
   const show = (next?: MediaStreamTrack) => {
     if (next === track) return;
@@ -48,23 +53,24 @@ export function openScreen(line: Pick<PageRuntime, 'ask' | 'askNow' | 'send'>, l
       return profile;
     },
     onChange: (listener) => changes.on('change', listener),
-    listScreens: () => line.askNow(LIST_SURFACES, 'screen'),
-    listWindows: () => line.askNow(LIST_SURFACES, 'window'),
+    listScreens: () => list('screen'),
+    listWindows: () => list('window'),
 
     async share(kind, id, limits) {
       const turn = ++tries;
       try {
         const captured = await capture(kind === 'window', id, limits);
-        const [, number] = captured.label.split(':');
+        const taken = Number(captured.label.split(':')[1]);
         // The browser may have asked the person, and was told something else than this program.
-        const isOther = id !== 0 && Number(number) !== id;
+        const others = kind === 'window' ? [taken] : list('screen').map((each) => each.id);
+        const isOther = taken !== id && others.includes(taken);
         if (isOther) log.error('The browser has captured', captured.label, 'in place of', kind, id);
         if (isOther || turn !== tries) {
           captured.stop();
-          return isOther ? 'refused' : undefined;
+          return isOther ? 'failed' : undefined;
         }
         captured.addEventListener('ended', () => captured === track && show());
-        profile = limits;
+        profile = sentAs(limits);
         show(captured);
         return undefined;
       } catch (error) {

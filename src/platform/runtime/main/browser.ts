@@ -203,7 +203,8 @@ export class Browser {
   }
 
   #environment(): NodeJS.ProcessEnv {
-    return { ...process.env, BREAKPAD_DUMP_LOCATION: this.options.crashes };
+    // Its own texts are seldom seen, but in another language the screen isn't called `TAKEN`.
+    return { ...process.env, LANGUAGE: 'en', BREAKPAD_DUMP_LOCATION: this.options.crashes };
   }
 
   #profileFlags(): string[] {
