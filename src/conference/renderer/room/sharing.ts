@@ -39,6 +39,11 @@ interface Choice {
   index: number;
 }
 
+const isOn = (screen: Place, { x, y, width }: Place) => {
+  const middle = x + width / 2;
+  return middle >= screen.x && middle < screen.x + screen.width && y >= screen.y && y < screen.y + screen.height;
+};
+
 /** The own shared screen. That it's shared shows in the own record. */
 export function createSharing({ conference, people, windows, isOnline, toast }: Surroundings) {
   let profile: VideoProfile;
@@ -50,6 +55,11 @@ export function createSharing({ conference, people, windows, isOnline, toast }: 
   const isConfirming = ref(false);
   /** Where the shared screen or window is; none while the person shares nothing. */
   const shareScreenId = ref<Place>();
+  /** The whole screen that it is on. */
+  const screen = computed(() => {
+    const places = choice.value.screens.map(({ displayId }) => displayId);
+    return places.find((each) => shareScreenId.value && isOn(each, shareScreenId.value)) ?? shareScreenId.value;
+  });
 
   const failed = () => toast(i18n.t('CONFERENCE_MODULE.CONF_OPERATION_FAILURE'));
 
@@ -111,7 +121,7 @@ export function createSharing({ conference, people, windows, isOnline, toast }: 
     shareAudio,
     isConfirming,
     shareScreenId,
-    isLocalSharing: computed(() => people.localUserMediaInfo?.shareState === 1),
+    screen,
 
     shareHandler,
 

@@ -7,7 +7,7 @@ import { useSwitches } from './useSwitches';
 
 const BAR = { width: 580, height: 76 };
 
-/** In the middle of the upper edge of what is shared. */
+/** In the middle of the screen's upper edge. */
 const placeOn = ({ x, y, width }: Place): Place => ({ ...BAR, x: Math.round(x + (width - BAR.width) / 2), y: y - 1 });
 
 /** Keeps the person's own controls above the shared screen while the meeting's window is away. */
@@ -43,8 +43,8 @@ export function useShareBar(openParticipants: () => void): void {
       mirror: i18n.isMirrorLanguage(),
     }),
   );
-  watch([() => sharing.shareScreenId, look], ([place]) => {
-    if (place) windows.show('bar', placeOn(place), look.value);
+  watch([() => sharing.screen, look], ([screen]) => {
+    if (screen) windows.show('bar', placeOn(screen), look.value);
   });
   onScopeDispose(
     runtime.on(SHARE.MESSAGE, (type, data) => {
