@@ -197,3 +197,16 @@ it('holds one device open, or none, however fast people switch', async () => {
   });
   expect(await open()).toEqual([0, null]);
 });
+
+it('shows nobody a room that can not be hidden', async () => {
+  // Nothing but the page's own script is served here, so the effects can't load.
+  const { page } = await enter(RED);
+  const state = () => page.evaluate(() => [media.camera.isOn, Boolean(media.camera.track)]);
+  expect(await page.evaluate(() => media.camera.setEffects({ background: { blur: 22 } }))).toBe(false);
+  expect(await state()).toEqual([true, true]);
+
+  await page.evaluate(() => media.camera.turnOff());
+  await page.evaluate(() => media.camera.setEffects({ background: { blur: 22 } }));
+  expect(await page.evaluate(() => media.camera.turnOn())).toBe('failed');
+  expect(await state()).toEqual([false, false]);
+});
