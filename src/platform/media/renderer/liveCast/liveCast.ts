@@ -6,6 +6,7 @@ import { effectCalls, type EffectCalls } from '../effects/calls';
 import { canOpenTracks } from '../trackParts';
 import type { Camera, Capture, CaptureFailure, Device, Devices, MediaLogger, Mixer, Source, VideoProfile, Views } from '../types';
 import { reportVolume } from '../volume';
+import { penCalls } from './pen';
 import { DONE, UNREACHED, type Answered } from './results';
 import type { StageParts } from './stage';
 import { Stay, type Asked, type ResultOf } from './stay';
@@ -67,6 +68,16 @@ export class LiveCastObject extends Subscribable implements LiveCastCalls {
   #endVolume?: () => void;
   #isReleased = false;
 
+  readonly #pen = penCalls(() => this.#parts.line);
+  readonly startShareAnnotation = this.#pen.startShareAnnotation;
+  readonly endShareAnnotation = this.#pen.endShareAnnotation;
+  readonly drawAnnotation = this.#pen.drawAnnotation;
+  readonly clearAnnotation = this.#pen.clearAnnotation;
+  readonly clearAnnotations = this.#pen.clearAnnotations;
+  readonly setMouseTransparent = this.#pen.setMouseTransparent;
+  readonly setWndToTop = this.#pen.setWndToTop;
+  readonly releaseAnnotationResource = this.#pen.releaseAnnotationResource;
+
   readonly queryLive = this.#passedOn('queryLive');
   readonly getUserList = this.#passedOn('getUserList');
   readonly getLiveUserList = this.#passedOn('getLiveUserList');
@@ -113,6 +124,7 @@ export class LiveCastObject extends Subscribable implements LiveCastCalls {
     this.#studio.close();
     this.#devices?.close();
     this.#views.close();
+    this.releaseAnnotationResource();
     this.#answer(done, async () => [DONE]);
   }
 

@@ -13,6 +13,7 @@ import type { Flag } from '../../common/meetings';
 import type { StageRequests } from '../../common/stage';
 import type { EffectCalls } from '../effects/calls';
 import type { MediaLogger, VideoProfile } from '../types';
+import type { PenCalls } from './pen';
 import type { Speaker } from '../volume';
 
 /** How a request has ended. Each ends once. */
@@ -152,7 +153,7 @@ export type Subscriptions = {
  * One stay in a live room, and the devices for it. Numbers that calls answer at once are 0 for success. Callbacks are called
  * after the call has returned, and before the events that the request causes.
  */
-export interface LiveCastCalls extends Subscriptions, EffectCalls {
+export interface LiveCastCalls extends Subscriptions, EffectCalls, PenCalls {
   /** Comes before everything else but subscriptions. `provider` is 1. */
   init(provider: number, done: Done): void;
   /** Leaves the room without a word, closes the devices and ends all subscriptions. `caller` is for the log. */
