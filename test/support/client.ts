@@ -138,14 +138,13 @@ export class Client {
     const texts = await Promise.all(
       frames.map(async (frame) => {
         const text = await soon(frame.evaluate(() => document.body.innerText));
-        return `${frame.url()}\n    ${text.replace(/\s+/g, ' ').slice(0, 400)}`;
+        return `${frame.url()}\n    ${shortened(text.replace(/\s+/g, ' '))}`;
       }),
     );
     // Unlike the output, it has the pages' lines too.
     const log = await readFile(join(this.userData, 'logs/main.log'), 'utf8').catch(() => this.log);
-    return ['A client showed:', ...texts, 'and its log ended:', ...log.trimEnd().split('\n').slice(-25)]
-      .map((line) => line.slice(0, 300))
-      .join('\n  ');
+    const lines = log.trimEnd().split('\n').slice(-25);
+    return ['A client showed:', ...texts, 'and its log ended:', ...lines.map((line) => line.slice(0, 300))].join('\n  ');
   }
 
   /** Ends the client in order and keeps its folder, for a restart. */
@@ -197,6 +196,9 @@ async function spoken(output: readonly string[], isGone: () => boolean, text: st
     await new Promise((resolve) => setTimeout(resolve, 20));
   }
 }
+
+/** Dialogs and notices stand last in a page. */
+const shortened = (text: string) => (text.length > 800 ? `${text.slice(0, 200)} … ${text.slice(-600)}` : text);
 
 /** An answer of the browser, or why there is none. */
 const soon = <T>(answer: Promise<T>): Promise<T | string> =>
