@@ -1,5 +1,5 @@
 import type { Page } from 'puppeteer-core';
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { LESSON_STATUS } from '@/classroom/common/records';
 import { classroomPerson } from '../service/classroom/testing';
 import { testClient } from '../service/testing';
@@ -9,13 +9,13 @@ import { LivePerson } from './support/livePerson';
 import { pressClose } from './support/pressClose';
 import { isIn } from './support/signIn';
 import type { TestDevices } from './support/testDevices';
+import { eventually, reads } from './support/waiting';
 
 const world = new LessonWorld();
 
 const RED: TestDevices = { colour: [255, 0, 0], tone: 500 };
 const BLUE: TestDevices = { colour: [0, 0, 255], tone: 1500 };
 
-const eventually = (check: () => unknown) => vi.waitFor(check, { timeout: 30_000, interval: 100 });
 const nextLesson = () => world.service.control.classroom.nextLesson();
 
 /** The tutor's colour as the page shows it, in steps of 50; nothing while no picture is to be seen. */
@@ -29,7 +29,6 @@ const seesNothing = (page: Page) => eventually(async () => expect(await colour(p
 const hears = (page: Page, tone: number) =>
   eventually(async () => expect(100 * Math.round((await page.evaluate(() => senses.toneOf(document.querySelector('video')!))) / 100)).toBe(tone));
 
-const reads = (page: Page, text: string) => page.waitForSelector(`text/${text}`, { visible: true, timeout: 30_000 });
 /** The clock, in seconds. */
 const clock = (page: Page) =>
   page.$eval('[role=timer]', ({ textContent }) => textContent.split(':').reduce((sum, part) => 60 * sum + Number(part), 0));

@@ -2,7 +2,7 @@ import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from 'puppeteer-core';
-import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { afterAll, beforeAll, expect, test } from 'vitest';
 import { CONFERENCE_EVENTS } from '@/conference/common/messages';
 import { testClient } from '../service/testing';
 import type { Client } from './support/client';
@@ -12,6 +12,7 @@ import { raise } from './support/messages';
 import { pageScript } from './support/pageScript';
 import { enter, isIn } from './support/signIn';
 import { testBrowser, type TestDevices } from './support/testDevices';
+import { eventually } from './support/waiting';
 import { World } from './support/world';
 
 const world = new World();
@@ -29,8 +30,6 @@ const MEI = 'Mei Rivers';
 const RED: TestDevices = { colour: [255, 0, 0], tone: 500 };
 const BLUE: TestDevices = { colour: [0, 0, 255], tone: 1500 };
 const GREEN: TestDevices = { colour: [0, 255, 0], tone: 2500 };
-
-const eventually = (check: () => unknown) => vi.waitFor(check, { timeout: 30_000, interval: 100 });
 
 const withDevices = (devices: TestDevices) => ({ env: { ORVANE_BROWSER: testBrowser(folder, devices) } });
 

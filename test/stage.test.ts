@@ -1,9 +1,9 @@
 import type { Page } from 'puppeteer-core';
-import { expect, test, vi } from 'vitest';
-import type { Client } from './support/client';
+import { expect, test } from 'vitest';
 import { LessonWorld } from './support/lessonWorld';
 import { isIn } from './support/signIn';
 import type { TestDevices } from './support/testDevices';
+import { answers, eventually, reads } from './support/waiting';
 
 const world = new LessonWorld();
 
@@ -11,15 +11,6 @@ const LENA: TestDevices = { colour: [255, 0, 0], tone: 500 };
 const MEI: TestDevices = { colour: [0, 0, 255], tone: 1500 };
 /** Has no camera. */
 const OMAR: TestDevices = { tone: 2500 };
-
-const eventually = (check: () => unknown) => vi.waitFor(check, { timeout: 30_000, interval: 100 });
-const reads = (page: Page, text: string) => page.waitForSelector(`text/${text}`, { visible: true, timeout: 30_000 });
-/** Ends with the question gone: the next one may have the same button. */
-async function answers(client: Client, page: Page, question: string, button: string): Promise<void> {
-  await reads(page, question);
-  await client.click('button', button, page);
-  await page.waitForSelector(`text/${question}`, { hidden: true });
-}
 
 const rounded = (values: number[] | undefined, step: number) => values?.map((value) => step * Math.round(value / step));
 

@@ -1,3 +1,4 @@
+import { backgroundAddresses } from '../web/backgrounds';
 import { documentTitle } from '../web/documents';
 import { feedbackTitle } from '../web/feedback';
 import { wrongRequest, type Method } from './call';
@@ -17,6 +18,12 @@ export const configurationMethods: Record<string, Method> = {
   'client.getConfig'(call) {
     call.account();
     return { configs: [{ key: 'PC_FeedBackLogServerSecretKey', value: call.context.record.secret('logservice') }] };
+  },
+
+  /** Pictures that tutors can put behind themselves. */
+  'client.getImageList'(call) {
+    call.account();
+    return { images: backgroundAddresses(call.context) };
   },
 
   'client.routerList'(call) {

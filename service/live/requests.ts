@@ -1,4 +1,5 @@
 import { LIVE_STREAM, type BusinessStates, type LiveJoinResult } from '@/platform/media/common/lives';
+import { shareUidOf } from '@/platform/media/common/stage';
 import { flag, list, text, WrongRequest } from '../checks';
 import { asTutor, DONE, type Handlers } from './handling';
 import type { Guest } from './joining';
@@ -45,7 +46,11 @@ export function requestHandlers(lives: Lives): Handlers {
       if (endsRoom) lives.end(room, undefined, place);
       else room.remove(place);
     }),
-    queryLive: ({ room }) => ({ ...DONE, result: { businessStates: room.states } }),
+    share: asTutor<{ shareState?: unknown }>(({ room, place }, { shareState }) => room.share(place, flag(shareState) === 1)),
+    queryLive: ({ room: { sharer, states } }) => ({
+      ...DONE,
+      result: { businessStates: states, ...(sharer && { desktopShare: { desktopShares: [{ mediaUid: shareUidOf(sharer.uid) }] } }) },
+    }),
     queryCDNLive: (guest) => ({ ...DONE, result: describeStreams(lives, guest) }),
     businessStatesChanged: asTutor(({ room, place }, states) => room.changeStates(statesIn(states), place)),
     updateCdnLive: asTutor<{ streamId?: number; stopStream?: boolean }>(({ room }, { streamId, stopStream }) => {

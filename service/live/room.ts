@@ -1,5 +1,6 @@
 import { ABSENCE_TOLD, LIVE_PLACE_KEPT, type LiveLineNotice } from '@/platform/media/common/liveLine';
 import { LIVE_ROLE, LIVE_STATE, type BusinessStates, type LiveParticipant, type LiveState, type OtherDevice } from '@/platform/media/common/lives';
+import { shareUidOf } from '@/platform/media/common/stage';
 import type { Line as RoomLine } from '../roomLine';
 import type { LiveRecord } from './record';
 import { Stage } from './stage';
@@ -56,6 +57,8 @@ export class Room {
   /** None before the tutor has begun. */
   live?: Live;
   states: BusinessStates;
+  /** Whose screen is shown. */
+  sharer?: Place;
   readonly stage: Stage;
 
   /** `left` is told whenever somebody has gone for good. */
@@ -155,6 +158,12 @@ export class Room {
     this.tell(['onBusinessStatesChangedNotify', { businessStates: this.states }], by);
   }
 
+  share(place: Place, isShown: boolean): void {
+    if (isShown === (this.sharer === place)) return;
+    this.sharer = isShown ? place : undefined;
+    this.tell(['onReportDeskShareStateNotify', { shareState: isShown ? 1 : 0, shareMediaUid: shareUidOf(place.uid) }], place);
+  }
+
   pause(isPaused: boolean): void {
     const state = isPaused ? LIVE_STATE.PAUSED : LIVE_STATE.ON_AIR;
     if (!this.live || this.live.state === state) return;
@@ -208,6 +217,7 @@ export class Room {
 
   #tellDeparture(place: Place, isPushedOut = false): void {
     this.stage.lose(place);
+    this.share(place, false);
     const { participant } = place;
     const { businessRole, mediaUid, participantId } = participant;
     if (place.isTutor || isPushedOut) {

@@ -1,5 +1,7 @@
 import { createHash } from 'node:crypto';
 import { buffer } from 'node:stream/consumers';
+import dice from '@phosphor-icons/core/assets/duotone/dice-five-duotone.svg?raw';
+import quiz from '@phosphor-icons/core/assets/duotone/exam-duotone.svg?raw';
 import type { FastifyPluginCallback } from 'fastify';
 import { ZipFile } from 'yazl';
 import type { ToolletDescriptor } from '@/classroom/common/toollets';
@@ -7,12 +9,14 @@ import type { ServiceContext } from '../context';
 
 const FILES = import.meta.glob<string>('./*/*.{js,css}', { query: '?raw', import: 'default', eager: true });
 
+const ACCENT = '#1f6feb';
+
 /** The packages are the same at every start, so that their digests are too. */
 const WRITTEN = new Date(2024, 0, 1);
 
 const TOOLLETS = [
-  { id: '1001', name: 'Quiz', folder: 'quiz', size: { width: 360, height: 460 } },
-  { id: '1002', name: 'Dice', folder: 'dice', size: { width: 280, height: 320 } },
+  { id: '1001', name: 'Quiz', folder: 'quiz', icon: quiz, size: { width: 360, height: 460 } },
+  { id: '1002', name: 'Dice', folder: 'dice', icon: dice, size: { width: 280, height: 320 } },
 ];
 
 interface Package {
@@ -46,6 +50,7 @@ export const describeToollets = ({ addresses }: ServiceContext): Promise<Toollet
     TOOLLETS.map(async ({ id, name, folder, size }) => ({
       id,
       name,
+      iconUri: `${addresses.DES}/toollets/${folder}.svg`,
       downLoadUri: `${addresses.DES}/toollets/${folder}.zip`,
       fileSign: (await packageOf(folder)).digest,
       preference: JSON.stringify({ pc: { window: { size, menu: { show: true } } } }),
@@ -54,7 +59,10 @@ export const describeToollets = ({ addresses }: ServiceContext): Promise<Toollet
 
 /** The tools' packages. */
 export const toolletServer: FastifyPluginCallback = (app, _options, done) => {
-    for (const { folder } of TOOLLETS) {
+    for (const { folder, icon } of TOOLLETS) {
+      app.get(`/toollets/${folder}.svg`, (_request, reply) =>
+        reply.type('image/svg+xml').send(icon.replaceAll('currentColor', ACCENT)),
+      );
       app.get(`/toollets/${folder}.zip`, async (_request, reply) => reply.type('application/zip').send((await packageOf(folder)).zip));
     }
     done();

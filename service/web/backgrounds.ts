@@ -12,13 +12,16 @@ const FOLDER = '/backgrounds/';
 /** Where the list of pictures to put behind people lies: a folder and a name in it. */
 export const backgroundList = ({ addresses }: ServiceContext) => ({ resUrl: addresses.WEB + FOLDER, metaFile: 'list.json' });
 
+export const backgroundAddresses = (context: ServiceContext) =>
+  Object.keys(PICTURES).map((name) => backgroundList(context).resUrl + name);
+
 /** Pictures to put behind people, and their list. */
 export const backgrounds =
   (context: ServiceContext): FastifyPluginCallback =>
   (app, _options, done) => {
     const { metaFile } = backgroundList(context);
     app.get(FOLDER + metaFile, () => ({
-      backImage: { backGround: Object.keys(PICTURES).map((name) => ({ url: backgroundList(context).resUrl + name })) },
+      backImage: { backGround: backgroundAddresses(context).map((url) => ({ url })) },
       blur: { radius: 22 },
     }));
     for (const [name, picture] of Object.entries(PICTURES)) {

@@ -5,6 +5,7 @@ import { testClient, type SignedIn } from '../../service/testing';
 import { TestCapture } from './testCapture';
 import { TestMesh } from './testMesh';
 import { TestPage } from './testPage';
+import { TestScreen } from './testScreen';
 
 const EVENTS: (keyof (LiveNotices & LiveMessages) | 'onWebsocketReconnecting' | 'onWebsocketReconnected' | 'onWebsocketReconnectFailed')[] = [
   'onJoinLiveRoomNotify',
@@ -15,6 +16,7 @@ const EVENTS: (keyof (LiveNotices & LiveMessages) | 'onWebsocketReconnecting' | 
   'onPauseLiveNotify',
   'onEndLiveNotify',
   'onBusinessStatesChangedNotify',
+  'onReportDeskShareStateNotify',
   'onStartCdnLiveNotify',
   'onStopCdnLiveNotify',
   'onReportParticipantStatusNotify',
@@ -43,6 +45,7 @@ export class LivePerson {
   /** The names of what was told, with the results. */
   readonly events: [name: string, result?: unknown][] = [];
   readonly mesh = new TestMesh();
+  readonly screen = new TestScreen();
   readonly camera = Object.assign(new TestCapture(), {
     profile: { width: 640, height: 360, frameRate: 15, bitrate: 400 },
     setProfile: () => undefined,
@@ -67,6 +70,9 @@ export class LivePerson {
         close: () => undefined,
       }),
       openMesh: ({ send }) => this.mesh.open(send),
+      openScreen: () => this.screen,
+      openComputerSound: () => Object.assign(new TestCapture(), { turn: () => true }),
+      openVoice: (microphone) => Object.assign(microphone, { close: () => undefined }),
       openMixer: () => ({ track: {} as MediaStreamTrack, add: () => () => undefined, levelOf: () => 0, close: () => undefined }),
       openViews: () => ({ show: () => undefined, setMode: () => undefined, remove: () => undefined, close: () => undefined }),
       openBroadcast: () => ({ show: async () => true, stop: async () => undefined, close: () => undefined }),

@@ -6,6 +6,8 @@ export interface ToolletDescriptor {
   id: string;
   /** Also the name of its folder, and the title of its window. */
   name: string;
+  /** Address of its picture. */
+  iconUri?: string;
   /** Address of the zip package. */
   downLoadUri: string;
   /** SHA-256 of the package, in small hexadecimal letters. */

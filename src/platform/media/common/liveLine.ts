@@ -59,7 +59,12 @@ export interface LiveRequests extends StageRequests {
   pauseLiveCast: [request: Nothing, answer: LiveOutcome];
   resumeLiveCast: [request: Nothing, answer: LiveOutcome];
   stopLiveCast: [request: { endsRoom: boolean }, answer: LiveOutcome];
-  queryLive: [request: { liveId: string }, answer: LiveOutcome<{ businessStates: BusinessStates }>];
+  queryLive: [
+    request: { liveId: string },
+    answer: LiveOutcome<{ businessStates: BusinessStates; desktopShare?: { desktopShares: { mediaUid: number }[] } }>,
+  ];
+  /** The tutor's screen is shown, or no longer. */
+  share: [request: { shareState: Flag }, answer: LiveOutcome];
   queryCDNLive: [request: Nothing, answer: LiveOutcome<{ cdnLive: { cdnLiveInfos: CdnLiveInfo[] } }>];
   /** `cursor`: that of the page before, empty for the first one. */
   getUserList: [request: { pageSize: number; cursor: string; liveRoomId: string }, answer: LiveOutcome<LiveUserPage>];

@@ -87,6 +87,8 @@ export interface LiveNotices extends StageNotices {
   /** The tutor hears it only when the service ends the lesson: "permissionRevoke" or "userComplain". */
   onEndLiveNotify: { endMessage?: string };
   onBusinessStatesChangedNotify: { businessStates: BusinessStates };
+  /** The tutor shares a screen, under this name, or no longer. */
+  onReportDeskShareStateNotify: { shareState: Flag; shareMediaUid: number };
   /** The tutor hears both too. */
   onStartCdnLiveNotify: { streamIds: number[] };
   onStopCdnLiveNotify: { streamIds: number[] };

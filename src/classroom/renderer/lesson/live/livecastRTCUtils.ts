@@ -19,6 +19,7 @@ import { MediaLogConfig, RtcProvider } from '../../../common/classroomEnums';
 import { classroomEventBus } from '../../server/eventBus';
 import { LiveCastActions } from './liveCastActions';
 import { messageCalls } from './messageCalls';
+import { screenCalls } from './screenCalls';
 import { STAGE_NOTICES, stageCalls } from './stageCalls';
 
 declare module '../../server/eventBus' {
@@ -61,6 +62,7 @@ const RELAYED = {
   onStartCdnLiveNotify: 'ON_START_CDN_LIVE_NOTIFY',
   onStopCdnLiveNotify: 'ON_STOP_CDN_LIVE_NOTIFY',
   onReportParticipantStatusNotify: 'ON_REPORT_PARTICIPANT_STATUS_NOTIFY',
+  onReportDeskShareStateNotify: 'ON_REPORT_DESK_SHARE_STATE_NOTIFY',
   ...STAGE_NOTICES,
 } as const;
 
@@ -156,6 +158,7 @@ export function createLivecastRTCUtils({ open, setLogConfig }: Module) {
   return {
     ...messageCalls(way),
     ...stageCalls(way),
+    ...screenCalls(way),
 
     getMediaLogger(): void {
       const { FILE_NAME, MAX_SINGLE_FILE_SIZE, BACKUPS_NUMBERS, LOG_LEVEL } = MediaLogConfig;

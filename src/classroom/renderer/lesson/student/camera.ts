@@ -2,15 +2,14 @@ import { onScopeDispose, reactive, watch } from 'vue';
 import { scopedLogger } from '@/framework/renderer';
 import { LIVE_ROLE, LIVE_STREAM } from '@/platform/media/renderer/liveCast';
 import { openLivePlayer } from '@/platform/media/renderer/livePlayer';
-import { JoinResultCode } from '../../../common/classroomEnums';
 import { onClassroomEvent } from '../../server/eventBus';
 import { classroomReporter } from '../../server/reports';
 import { useClassroomStore } from '../../server/store';
 import type { LivecastRTCUtils } from '../live/livecastRTCUtils';
 import { showStage } from '../live/stage';
-import { closeClassroomWindow, offerRemedy, upgradeNeeded } from '../window/closing';
 import { reportPlaying } from './playReports';
 import { createStreamPlayer } from './streamPlayer';
+import type { FindStreamUrl } from './streamUrl';
 
 const { CAMERA } = LIVE_STREAM;
 /** The tutor alone is as wide as this. */
@@ -19,7 +18,7 @@ const ALONE = 300;
 const MOST_PEOPLE = 100;
 
 /** The tutor's camera and microphone, as a student sees and hears them. It ends with the page that calls this. */
-export function createStuCamera(live: LivecastRTCUtils) {
+export function createStuCamera(live: LivecastRTCUtils, findStreamUrl: FindStreamUrl) {
   const store = useClassroomStore();
   const video = Object.assign(document.createElement('video'), { autoplay: true, playsInline: true });
   const player = openLivePlayer(video, scopedLogger('stuCameraContainer', 'classroom'));
@@ -32,28 +31,11 @@ export function createStuCamera(live: LivecastRTCUtils) {
     isRow: false,
   });
   let streamUrl: string | undefined;
-  let isUpgradeOffered = false;
-
-  async function offerUpgrade(): Promise<void> {
-    if (isUpgradeOffered) return;
-    isUpgradeOffered = true;
-    if (await offerRemedy(upgradeNeeded())) closeClassroomWindow();
-  }
-
-  /** The stream's address while it is on air. */
-  async function queryUrl(): Promise<string | undefined> {
-    const { code, result } = await live.queryCDNLive();
-    if (code === JoinResultCode.UPGRADE_NEW_VERSION) void offerUpgrade();
-    if (code !== 0 || !result) return undefined;
-    store.cdnLivePlayInfos = result.cdnLive.cdnLiveInfos;
-    const { cdnLivePlay } = store.cdnLivePlayInfos.find(({ streamId }) => streamId === CAMERA) ?? {};
-    return cdnLivePlay?.playUrls.find(({ playFormat }) => playFormat === 'FLV')?.url;
-  }
 
   const stream = createStreamPlayer({
     player,
     // One that can't be found may be about to come back.
-    findUrl: async () => (streamUrl = (await queryUrl()) ?? streamUrl),
+    findUrl: async () => (streamUrl = (await findStreamUrl(CAMERA)) ?? streamUrl),
     frozen: () =>
       classroomReporter.reportPlayError(store.roomId ?? '', CAMERA, 'retry pull Stream after playing 3 times fail.'),
   });
@@ -79,7 +61,7 @@ export function createStuCamera(live: LivecastRTCUtils) {
     store.creatorId = tutor.participantId;
     store.teacherInfo = tutor;
     showStage(result!.participants);
-    if (await queryUrl()) receivePlay();
+    if (await findStreamUrl(CAMERA)) receivePlay();
   }
 
   // Whoever is on the stage sees and hears all others there without the stream.

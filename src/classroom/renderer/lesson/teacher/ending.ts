@@ -12,6 +12,7 @@ import { onPushedOut } from '../live/pushedOut';
 import { closeClassroomWindow, NoEntry, showErrorDialog } from '../window/closing';
 import type { TeacherCamera } from './camera';
 import type { TeacherLinkMic } from './linkMic';
+import type { TeacherSharing } from './sharing';
 import { createStageTimes } from './stageTimes';
 
 const log = scopedLogger('Port', 'classroom');
@@ -26,11 +27,12 @@ interface Surroundings {
   live: LivecastRTCUtils;
   camera: TeacherCamera;
   linkMic: TeacherLinkMic;
+  sharing: TeacherSharing;
   seriesId?: string;
 }
 
 /** The tutor's breaks and the ways out of the lesson. */
-export function createEnding({ live, camera, linkMic, seriesId }: Surroundings) {
+export function createEnding({ live, camera, linkMic, sharing, seriesId }: Surroundings) {
   const store = useClassroomStore();
   /** The tutor is asked whether to end the lesson; */
   const exitPopupShow = ref(false);
@@ -45,6 +47,7 @@ export function createEnding({ live, camera, linkMic, seriesId }: Surroundings) 
   function tearDown(): void {
     exitPopupShow.value = false;
     camera.destroy();
+    sharing.destroy();
     if (isLive()) {
       const roomId = store.roomId ?? '';
       classroomReporter.reportOutLive(roomId, (Date.now() - enteredAt) / 1000, store.totals);
@@ -94,7 +97,7 @@ export function createEnding({ live, camera, linkMic, seriesId }: Surroundings) 
     /** The lesson stays open; the tutor's next click on a device goes on with it. */
     async handleRest(): Promise<void> {
       const { code } = await live.pauseLiveCast();
-      if (code === 0) await Promise.all([linkMic.hangUpAll(), camera.rest()]);
+      if (code === 0) await Promise.all([linkMic.hangUpAll(), sharing.stopShare(), camera.rest()]);
     },
 
     exitClass(): void {
@@ -107,6 +110,7 @@ export function createEnding({ live, camera, linkMic, seriesId }: Surroundings) 
       endLiveDisabled.value = true;
       try {
         await linkMic.hangUpAll();
+        await sharing.stopShare();
         await camera.closeAudioAndVideo();
         const { code } = await live.stopLiveCast(true);
         classroomReporter.reportDevEvent('Port', 'endLive', 'live/end', `teacher stopLiveCast success code:${code}`);

@@ -1,9 +1,10 @@
-import { onScopeDispose, watch } from 'vue';
+import { onScopeDispose, shallowRef, watch, type Ref } from 'vue';
 import { scopedLogger } from '@/framework/renderer';
 import { i18n } from '@/langs';
 import { runtime } from '@/platform/runtime/renderer';
 import { toast } from '@/ui/toast';
 import { CLASSROOM_EVENTS, CLASSROOM_MAIN_EVENTS } from '../../../common/messages';
+import type { ToolletDescriptor } from '../../../common/toollets';
 import { api } from '../../server/api';
 import { onClassroomEvent } from '../../server/eventBus';
 import type { ImHandler } from '../live/imHandler';
@@ -15,17 +16,20 @@ const COMPUTER = '2';
 /** There is no lesson yet, or no more. */
 const NOT_SENT = { code: 1, studentsTotal: 0 };
 
-async function getToolletsList(): Promise<void> {
-  try {
-    const { data } = await api.requestToolletsList(COMPUTER);
-    runtime.send(CLASSROOM_MAIN_EVENTS.TOOL_LIST, data.toolsList);
-  } catch (error) {
-    log.error('get toollets List error', error);
-  }
-}
-
 /** The teaching tools of the open lesson, by their names in the active language, and their way to the students. */
-export function useToollets({ sendToolletMessage }: Pick<ImHandler, 'sendToolletMessage'>): void {
+export function useToollets({ sendToolletMessage }: Pick<ImHandler, 'sendToolletMessage'>): Readonly<Ref<readonly ToolletDescriptor[]>> {
+  const toolList = shallowRef<readonly ToolletDescriptor[]>([]);
+
+  async function getToolletsList(): Promise<void> {
+    try {
+      const { data } = await api.requestToolletsList(COMPUTER);
+      toolList.value = data.toolsList;
+      runtime.send(CLASSROOM_MAIN_EVENTS.TOOL_LIST, data.toolsList);
+    } catch (error) {
+      log.error('get toollets List error', error);
+    }
+  }
+
   watch(() => i18n.locale, getToolletsList, { immediate: true });
   onClassroomEvent('Toollet.onTeacherMessage', (message) => runtime.send(CLASSROOM_MAIN_EVENTS.STUDENT_MESSAGE, message));
   for (const end of [
@@ -39,4 +43,5 @@ export function useToollets({ sendToolletMessage }: Pick<ImHandler, 'sendToollet
   ]) {
     onScopeDispose(end);
   }
+  return toolList;
 }

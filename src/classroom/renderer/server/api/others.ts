@@ -45,10 +45,10 @@ export const otherCalls = {
   },
 
   /** Pictures to put behind a tutor. */
-  async getBackgroundImages(): Promise<{ rtnCode: number; [member: string]: unknown }> {
+  async getBackgroundImages(): Promise<{ rtnCode: number; images: string[] }> {
     const sign = await signService.getSign();
     const { accessToken, sessionId } = injector.get(ACCOUNT)!.getAT();
-    const { data } = await clientApi.post<{ rtnCode: number }>(`${stateStore().getItem('my.rzp.loginUrl')}${CLIENT_API_PATH}`, {
+    const { data } = await clientApi.post<{ rtnCode: number; images: string[] }>(`${stateStore().getItem('my.rzp.loginUrl')}${CLIENT_API_PATH}`, {
       method: 'client.getImageList',
       businessType: 0,
       sign,

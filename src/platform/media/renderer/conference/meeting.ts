@@ -224,7 +224,7 @@ export class Meeting {
 
   startShare(params: StartShareParams): Promise<Answered> {
     this.#sharesWindow = params.shareType === 'windows';
-    return this.#sharing.start(params);
+    return this.#sharing.begin(params);
   }
 
   stopShare(): Promise<Answered> {

@@ -1,6 +1,7 @@
-import type { Surface } from '../../common/screens';
+import type { Surface, SurfaceKind } from '../../common/screens';
 import type { Flag, UserMediaInfo } from '../../common/meetings';
-import type { SharedScreen, VideoProfile } from '../types';
+import { OwnShare } from '../ownShare';
+import type { CaptureFailure, SharedScreen, VideoProfile } from '../types';
 import type { Answered } from './meeting';
 import { DEVICE_FAILED, PERSON_REFUSED, type Callback } from './types';
 
@@ -60,51 +61,21 @@ export const windowsOf = (windows: Surface[], own: number): ScreenWindowInfo[] =
 
 const isSame = (one: Place, other: Place) => one.x === other.x && one.y === other.y;
 
-/** The own shared screen, in step with what the server says of it. */
-export class Sharing {
-  /** A call is under way, which sees to both. */
-  #isBusy = false;
-
+/** The own shared screen in a meeting. */
+export class Sharing extends OwnShare<Answered> {
   constructor(
     private readonly screen: SharedScreen,
-    private readonly report: (shareState: Flag) => Promise<Answered>,
-  ) {}
-
-  start({ shareType, shareObject, encodeParams }: StartShareParams): Promise<Answered> {
-    return this.#do(async () => {
-      const id =
-        shareType === 'windows'
-          ? shareObject.windowId
-          : this.screen.listScreens().find((each) => isSame(each, shareObject.displayId))?.id;
-      const kind = shareType === 'windows' ? 'window' : 'screen';
-      const failure = id === undefined ? 'missing' : await this.screen.share(kind, id, encodeParams);
-      if (failure) return [{ code: failure === 'refused' ? PERSON_REFUSED : DEVICE_FAILED, msg: `No ${kind} is captured (${failure})` }];
-      const answered = await this.report(1);
-      if (answered[0].code) this.screen.stop();
-      return answered;
-    });
+    report: (shareState: Flag) => Promise<Answered>,
+  ) {
+    const failure = (kind: SurfaceKind, reason: CaptureFailure): Answered => [
+      { code: reason === 'refused' ? PERSON_REFUSED : DEVICE_FAILED, msg: `No ${kind} is captured (${reason})` },
+    ];
+    super({ screen, report, failure });
   }
 
-  stop(): Promise<Answered> {
-    return this.#do(() => {
-      this.screen.stop();
-      return this.report(0);
-    });
-  }
-
-  /** After each change of either: others end the sharing, and so does who closes the window that is shown. */
-  async follow(shareState: Flag = 0): Promise<Answered | undefined> {
-    if (this.#isBusy) return undefined;
-    if (this.screen.track && !shareState) this.screen.stop();
-    return !this.screen.track && shareState ? this.#do(() => this.report(0)) : undefined;
-  }
-
-  async #do(work: () => Promise<Answered>): Promise<Answered> {
-    this.#isBusy = true;
-    try {
-      return await work();
-    } finally {
-      this.#isBusy = false;
-    }
+  begin({ shareType, shareObject, encodeParams }: StartShareParams): Promise<Answered> {
+    if (shareType === 'windows') return this.start('window', shareObject.windowId, encodeParams);
+    const id = this.screen.listScreens().find((each) => isSame(each, shareObject.displayId))?.id;
+    return this.start('screen', id, encodeParams);
   }
 }

@@ -1,24 +1,28 @@
-import type { PageLine } from '@/platform/socket/renderer/connection';
+import type { PageRuntime } from '@/platform/runtime/renderer/types';
 import { openBroadcast } from '../broadcast';
 import { openCamera } from '../camera';
+import { openComputerSound } from '../computerSound';
 import { openDevices } from '../devices';
 import { openMesh } from '../mesh';
 import { openMicrophone } from '../microphone';
 import { openMixer } from '../mixer';
+import { openScreen } from '../screen';
 import type { LogConfig, MediaLogger } from '../types';
 import { openViews } from '../views';
+import { openVoice } from '../voice';
 import { LiveCastObject } from './liveCast';
 import type { LiveCastInitInfo } from './types';
 
 export type * from '../../common/lives';
 export type * from '../../common/stage';
 export type { BeautyOptions } from '../effects/calls';
+export type * from './sharing';
 export type * from './types';
 export { LIVE_CODE, LIVE_ROLE, LIVE_STATE, LIVE_STREAM } from '../../common/lives';
-export { LIVE_DEVICE_FAILED, LIVE_NOT_REACHED, LIVE_STREAM_REFUSED, PREVIEW } from './types';
+export { LIVE_DEVICE_FAILED, LIVE_NOT_REACHED, LIVE_PERSON_REFUSED, LIVE_STREAM_REFUSED, PREVIEW } from './types';
 
 interface ModuleAccess {
-  line: PageLine;
+  line: PageRuntime;
   /** The live server's address: `http` or `https`, without a slash at its end. */
   server: string;
   openLog(config: LogConfig): MediaLogger;
@@ -51,6 +55,10 @@ export class LiveCast extends LiveCastObject {
       openMicrophone: () => openMicrophone(log),
       openMesh: (options) => openMesh({ ...options, log }),
       openMixer,
+      openScreen: () => openScreen(access!.line, log),
+      openComputerSound: () => openComputerSound(access!.line, log),
+      openVoice,
+      windowId: access?.line.windowId,
       openViews,
       log,
     });

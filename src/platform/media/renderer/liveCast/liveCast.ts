@@ -4,14 +4,14 @@ import { LIVE_ROLE, type LiveJoinResult, type LiveRole } from '../../common/live
 import type { Flag } from '../../common/meetings';
 import { effectCalls, type EffectCalls } from '../effects/calls';
 import { canOpenTracks } from '../trackParts';
-import type { Camera, Capture, CaptureFailure, Device, Devices, MediaLogger, Mixer, Source, VideoProfile, Views } from '../types';
+import type { CaptureFailure, Device, Devices, MediaLogger, Source, VideoProfile, Views } from '../types';
 import { reportVolume } from '../volume';
 import { penCalls } from './pen';
 import { DONE, UNREACHED, type Answered } from './results';
 import type { StageParts } from './stage';
 import { Stay, type Asked, type ResultOf } from './stay';
 import type { StreamParts } from './streams';
-import { Studio } from './studio';
+import { Studio, type StudioParts } from './studio';
 import { Subscribable } from './subscribable';
 import {
   PREVIEW,
@@ -25,15 +25,14 @@ import {
 } from './types';
 
 /** Everything around the object. */
-export interface LiveCastParts extends StreamParts, StageParts {
+export interface LiveCastParts extends StreamParts, StageParts, StudioParts {
   line?: PageLine;
   /** The live server's address: `http` or `https`, without a slash at its end. */
   server?: string;
+  /** Of the page, which can't show itself. */
+  windowId?: number;
   tokenExpired?(): void;
-  openCamera(): Camera;
   openDevices(): Devices;
-  openMicrophone(): Capture;
-  openMixer(): Mixer;
   openViews(): Views;
   log: MediaLogger;
 }
@@ -187,6 +186,27 @@ export class LiveCastObject extends Subscribable implements LiveCastCalls {
 
   updateCdnLive({ cdnLiveConverter }: Given<'updateCdnLive'>, done: Done): void {
     this.#ask(done, (stay) => stay.updateStream(cdnLiveConverter));
+  }
+
+  getShareScreenList() {
+    return this.#studio.screen.listScreens();
+  }
+
+  getShareWindowsList() {
+    const own = this.#parts.windowId;
+    return this.#studio.screen.listWindows().filter(({ windowId }) => windowId === undefined || windowId !== own);
+  }
+
+  startShare(request: Given<'startShare'>, done: Done<{ mediaUid: number }>): void {
+    this.#ask(done, (stay) => stay.startShare(request));
+  }
+
+  stopShare(done: Done): void {
+    this.#ask(done, (stay) => stay.stopShare());
+  }
+
+  enableLoopbackRecording(on: boolean): number {
+    return this.#studio.sound.turn(on) ? SUCCESS : FAILURE;
   }
 
   getVideoDevices(): LiveDevice[] {

@@ -74,7 +74,7 @@ export class Stage {
     const { openMesh, studio, send, uid: own } = this.#options;
     this.#mesh ??= openMesh({
       uid: String(own),
-      sources: { microphone: studio.microphone, camera: studio.camera },
+      sources: { microphone: studio.voice, camera: studio.camera, screen: studio.screen },
       send: (to, signal) => send(Number(to), signal),
     });
     this.#mesh.add({ uid: String(uid), shareUid: String(shareUidOf(uid)) });

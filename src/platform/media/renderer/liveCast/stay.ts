@@ -3,11 +3,12 @@ import type { LiveJoinRequest, LiveLineNotice, LiveNotice, LiveOutcome, LiveRequ
 import type { LiveJoinResult } from '../../common/lives';
 import type { Flag } from '../../common/meetings';
 import { REPLACED } from '../../common/roomLine';
-import type { StageLineNotice } from '../../common/stage';
+import { shareUidOf, type StageLineNotice } from '../../common/stage';
 import { RoomLine } from '../roomLine';
 import type { Views } from '../types';
 import { watchQuality } from './quality';
 import { DONE, NO_DEVICE, UNREACHED, type Answered } from './results';
+import { Sharing, type ShareRequest } from './sharing';
 import { Stage, type StageParts } from './stage';
 import { Streams, type StreamParts } from './streams';
 import type { Studio } from './studio';
@@ -43,6 +44,9 @@ export class Stay {
   readonly #surroundings: Surroundings;
   readonly #line: RoomLine<LiveRequests, LiveLineNotice>;
   readonly #streams: Streams;
+  readonly #sharing: Sharing;
+  /** What the server knows of the shared screen. */
+  #shareState: Flag = 0;
   readonly #ends: (() => void)[] = [];
   /** Names the own camera and microphone. */
   #uid?: number;
@@ -69,6 +73,8 @@ export class Stay {
           tell(this.#heed(notices));
           this.#stage?.resume();
           void this.#followDevices();
+          // The service may have been started anew.
+          if (this.#shareState) void this.#tellShare(1);
         },
         refused: (code, answer) => {
           this.end();
@@ -83,8 +89,9 @@ export class Stay {
       ...parts,
       ask: async (request) => (await this.request('updateCdnLive', request))[0],
       sound: () => studio.mixer.track,
-      sourceOf: (uid) => (uid === this.#uid ? studio.camera : this.#stage?.picture(uid)),
+      sourceOf: (uid) => this.#own(uid) ?? this.#stage?.picture(uid),
     });
+    this.#sharing = new Sharing(studio.screen, (shareState) => this.#tellShare(shareState));
   }
 
   async join({ enableCamera, enableMic, forceJoin }: JoinOptions): Promise<Answered<LiveJoinResult>> {
@@ -105,6 +112,7 @@ export class Stay {
       this.#ends.push(
         studio.camera.onChange(follow),
         studio.microphone.onChange(follow),
+        studio.screen.onChange(() => void this.#followShare()),
         watchQuality(async () => (await this.request('here', {}))[0] !== UNREACHED, qualityIs),
       );
       this.#turnOn({ enableCamera, enableMic });
@@ -154,6 +162,14 @@ export class Stay {
     }
   }
 
+  startShare(request: ShareRequest): Promise<Answered<{ mediaUid: number }>> {
+    return this.#sharing.begin(request, this.#uid!);
+  }
+
+  stopShare(): Promise<Answered> {
+    return this.#sharing.stop();
+  }
+
   /** The lesson ends, for everybody with `endsRoom`. */
   async stop(endsRoom: boolean): Promise<Answered> {
     const answer = await this.request('stopLiveCast', { endsRoom });
@@ -181,6 +197,24 @@ export class Stay {
   get #devices() {
     const { camera, microphone } = this.#surroundings.studio;
     return { mic: flag(microphone.isOn), camera: flag(camera.isOn) };
+  }
+
+  #own(uid: number) {
+    const { camera, screen } = this.#surroundings.studio;
+    if (uid === this.#uid) return camera;
+    return this.#uid !== undefined && uid === shareUidOf(this.#uid) ? screen : undefined;
+  }
+
+  async #tellShare(shareState: Flag): Promise<Answered> {
+    const answer = await this.request('share', { shareState });
+    if (answer[0].code === DONE.code) this.#shareState = shareState;
+    return answer;
+  }
+
+  /** The person may close what is shared. */
+  async #followShare(): Promise<void> {
+    if (!(await this.#sharing.follow(this.#shareState))) return;
+    this.#surroundings.tell([['onReportDeskShareStateNotify', { shareState: 0, shareMediaUid: shareUidOf(this.#uid!) }]]);
   }
 
   #turnOn({ enableCamera, enableMic }: Pick<JoinOptions, 'enableCamera' | 'enableMic'>): void {

@@ -1,23 +1,50 @@
-import type { Camera, Capture, Mixer } from '../types';
+import type { Camera, Capture, ComputerSound, Mixer, SharedScreen } from '../types';
+import type { Voice } from '../voice';
+
+export interface StudioParts {
+  openCamera(): Camera;
+  openMicrophone(): Capture;
+  openMixer(): Mixer;
+  openScreen(): SharedScreen;
+  openComputerSound(): ComputerSound;
+  openVoice(microphone: Capture, sound: ComputerSound): Voice;
+}
 
 /** What this device is seen and heard with. */
 export class Studio {
   readonly camera: Camera;
   readonly microphone: Capture;
-  readonly #openMixer: () => Mixer;
+  readonly #parts: StudioParts;
   #mixer?: Mixer;
+  #screen?: SharedScreen;
+  #sound?: ComputerSound;
+  #voice?: Voice;
 
-  constructor(parts: { openCamera(): Camera; openMicrophone(): Capture; openMixer(): Mixer }) {
+  constructor(parts: StudioParts) {
     this.camera = parts.openCamera();
     this.microphone = parts.openMicrophone();
-    this.#openMixer = parts.openMixer;
+    this.#parts = parts;
   }
 
-  /** Has the microphone's sound. There from the first use on. */
+  get screen(): SharedScreen {
+    return (this.#screen ??= this.#parts.openScreen());
+  }
+
+  get sound(): ComputerSound {
+    return (this.#sound ??= this.#parts.openComputerSound());
+  }
+
+  /** What those on the stage hear: the microphone, and the computer with it. */
+  get voice(): Voice {
+    return (this.#voice ??= this.#parts.openVoice(this.microphone, this.sound));
+  }
+
+  /** Has the same for all who watch. There from the first use on. */
   get mixer(): Mixer {
     if (!this.#mixer) {
-      this.#mixer = this.#openMixer();
+      this.#mixer = this.#parts.openMixer();
       this.#mixer.add(this.microphone);
+      this.#mixer.add(this.sound);
     }
     return this.#mixer;
   }
@@ -25,11 +52,16 @@ export class Studio {
   turnOff(): void {
     this.camera.turnOff();
     this.microphone.turnOff();
+    this.#screen?.stop();
+    if (this.#sound?.track) this.#sound.turn(false);
   }
 
   close(): void {
     this.camera.close();
     this.microphone.close();
+    this.#screen?.stop();
+    if (this.#sound?.track) this.#sound.turn(false);
+    this.#voice?.close();
     this.#mixer?.close();
   }
 }

@@ -19,6 +19,7 @@ export class Subscribable implements Subscriptions {
   readonly onPauseLiveNotify = this.#on('onPauseLiveNotify');
   readonly onEndLiveNotify = this.#on('onEndLiveNotify');
   readonly onBusinessStatesChangedNotify = this.#on('onBusinessStatesChangedNotify');
+  readonly onReportDeskShareStateNotify = this.#on('onReportDeskShareStateNotify');
   readonly onStartCdnLiveNotify = this.#on('onStartCdnLiveNotify');
   readonly onStopCdnLiveNotify = this.#on('onStopCdnLiveNotify');
   readonly onReportParticipantStatusNotify = this.#on('onReportParticipantStatusNotify');

@@ -11,10 +11,12 @@ import type {
 } from '../../common/lives';
 import type { Flag } from '../../common/meetings';
 import type { StageRequests } from '../../common/stage';
+import type { Surface } from '../../common/screens';
 import type { EffectCalls } from '../effects/calls';
 import type { MediaLogger, VideoProfile } from '../types';
 import type { PenCalls } from './pen';
 import type { Speaker } from '../volume';
+import type { ShareRequest } from './sharing';
 
 /** How a request has ended. Each ends once. */
 export interface LiveCastResult<Result = unknown> {
@@ -29,6 +31,8 @@ export const LIVE_NOT_REACHED = 100_001;
 /** The microphone or camera is missing, busy or refused. */
 export const LIVE_DEVICE_FAILED = 100_002;
 
+/** The browser has asked the person, who doesn't want to share. */
+export const LIVE_PERSON_REFUSED = 100_004;
 /** There is no such stream for this device. */
 export const LIVE_STREAM_REFUSED = 100_003;
 
@@ -210,6 +214,19 @@ export interface LiveCastCalls extends Subscriptions, EffectCalls, PenCalls {
   /** Tell everybody that these streams have begun or ended. */
   startCdnLiveCast(request: { streamIds: number[] }, done: Done): void;
   stopCdnLiveCast(request: { streamIds: number[] }, done: Done): void;
+
+  /** What can be shared just now, at once. Without the page's own window. */
+  getShareScreenList(): Surface[];
+  getShareWindowsList(): Surface[];
+  /** Comes right after a person's click. Whoever watches sees the screen once a stream shows it. */
+  startShare(request: ShareRequest, done: Done<{ mediaUid: number }>): void;
+  /**
+   * Nothing is seen any more, whatever the server answers. A share that ends by itself is told by
+   * `onReportDeskShareStateNotify`, which only the others hear otherwise.
+   */
+  stopShare(done: Done): void;
+  /** Everybody hears what this computer plays, too. */
+  enableLoopbackRecording(on: boolean, reserved: null): number;
 
   /** The lists follow what is plugged in and out. */
   getVideoDevices(): LiveDevice[];

@@ -1,0 +1,89 @@
+import { onScopeDispose, reactive, watch } from 'vue';
+import { scopedLogger } from '@/framework/renderer';
+import { i18n } from '@/langs';
+import { LIVE_STREAM } from '@/platform/media/renderer/liveCast';
+import { openLivePlayer } from '@/platform/media/renderer/livePlayer';
+import { toast } from '@/ui/toast';
+import { onClassroomEvent } from '../../server/eventBus';
+import { classroomReporter } from '../../server/reports';
+import { useClassroomStore } from '../../server/store';
+import { reportPlaying } from './playReports';
+import { createStreamPlayer } from './streamPlayer';
+import type { FindStreamUrl } from './streamUrl';
+
+const { SCREEN } = LIVE_STREAM;
+/** Milliseconds between two looks at how far the picture is behind; and seconds that it may be, and is after a jump. */
+const LOOK_PAUSE = 60_000;
+const LATEST = 1.5;
+const JUMP = 1;
+
+/** The screen that the tutor shares, as the audience sees it. It ends with the page that calls this. */
+export function createStuScreen(findStreamUrl: FindStreamUrl) {
+  const store = useClassroomStore();
+  // The tutor's voice and the computer's sound come with the camera.
+  const video = Object.assign(document.createElement('video'), { autoplay: true, playsInline: true, muted: true });
+  const player = openLivePlayer(video, scopedLogger('stuScreenShare', 'classroom'));
+  onScopeDispose(() => player.close());
+  reportPlaying(video, SCREEN);
+  const network = reactive({ isOnline: navigator.onLine });
+  /** The tutor has stopped, and the student has read it. */
+  let isStopTold = false;
+
+  const stream = createStreamPlayer({
+    player,
+    findUrl: () => findStreamUrl(SCREEN),
+    frozen: () => classroomReporter.reportPlayError(store.roomId ?? '', SCREEN, 'retry pull Stream after playing 3 times fail.'),
+  });
+  video.addEventListener('loadeddata', stream.loaded);
+
+  const looks = setInterval(() => {
+    const { buffered, currentTime } = video;
+    const end = buffered.length && buffered.end(0);
+    if (end - currentTime > LATEST) video.currentTime = end - JUMP;
+  }, LOOK_PAUSE);
+  onScopeDispose(() => clearInterval(looks));
+
+  function tellStop(): void {
+    if (isStopTold) return;
+    isStopTold = true;
+    toast(i18n.t('KVT_Liveportal_stuDueTeaStopScreenShare'));
+  }
+
+  onClassroomEvent('onReportDeskShareStateNotify', ({ result }) => {
+    if (result) store.teacherShareMediaUid = result.shareState === 1 ? result.shareMediaUid : null;
+  });
+  onClassroomEvent('onStartCdnLiveNotify', ({ result }) => {
+    if (!result?.streamIds.includes(SCREEN)) return;
+    isStopTold = false;
+    // A tutor who is back, perhaps from another device, sends another stream.
+    if (store.studentShareState && !store.linkMicStatus) stream.play();
+    store.studentShareState = true;
+  });
+  onClassroomEvent('onStopCdnLiveNotify', ({ result }) => {
+    if (!result?.streamIds.includes(SCREEN) || !store.studentShareState) return;
+    store.studentShareState = false;
+    tellStop();
+  });
+  // The tutor has gone, and the screen with them.
+  watch(
+    () => store.teacherIsInLive && !store.endLiveStatus,
+    (isThere) => {
+      if (!isThere) store.studentShareState = false;
+    },
+  );
+  // Whoever is on the stage sees it without the stream.
+  watch(
+    () => store.studentShareState && !store.linkMicStatus && network.isOnline,
+    (isWatching) => (isWatching ? stream.play() : stream.stop()),
+    { immediate: true },
+  );
+  for (const event of ['online', 'offline']) {
+    const follow = () => (network.isOnline = navigator.onLine);
+    addEventListener(event, follow);
+    onScopeDispose(() => removeEventListener(event, follow));
+  }
+
+  return { video, stream, network };
+}
+
+export type StuScreen = ReturnType<typeof createStuScreen>;

@@ -1,0 +1,49 @@
+import type { Page } from 'puppeteer-core';
+import { expect, test } from 'vitest';
+import { LessonWorld } from './support/lessonWorld';
+import { answers, eventually, reads } from './support/waiting';
+
+const world = new LessonWorld();
+
+/** The large picture's width, and how far it has played. */
+const large = (page: Page) =>
+  page.$$eval('.stu-screen-picture video', (videos) => {
+    const video = videos.find((each) => each.checkVisibility());
+    return [video?.videoWidth ?? 0, video?.currentTime ?? 0] as const;
+  });
+
+async function watches(page: Page): Promise<void> {
+  await eventually(async () => expect((await large(page))[0]).toBeGreaterThan(600));
+  const [, time] = await large(page);
+  await eventually(async () => expect((await large(page))[1]).toBeGreaterThan(time));
+}
+
+test("the class sees the tutor's screen, whoever comes late and whoever is on the stage", async () => {
+  const [lena, mei, omar] = await Promise.all([
+    world.signedIn('lena', 'Lena Brook', { colour: [255, 0, 0], tone: 500 }),
+    world.signedIn('mei', 'Mei Rivers', { colour: [0, 0, 255], tone: 1500 }),
+    world.signedIn('omar', 'Omar Fields', { tone: 2500 }),
+  ]);
+  const { classroom } = world.service.control;
+  const lesson = classroom.addLesson(classroom.addCourse('lena', ['omar', 'mei']).id, { startTime: Date.now() });
+  const tutor = await world.open(lena, 'creator', lesson);
+  const meisPage = await world.open(mei, 'student', lesson);
+  await reads(meisPage, "The tutor isn't sharing anything");
+
+  await lena.click('button', 'Screen sharing', tutor);
+  await tutor.locator('.share-sources label').click();
+  await lena.click('button', 'START SHARING', tutor);
+  await watches(meisPage);
+  const omarsPage = await world.open(omar, 'student', lesson);
+  await watches(omarsPage);
+
+  await mei.click('button', 'Raise hand', meisPage);
+  await answers(mei, meisPage, 'If the tutor calls on you', 'OK');
+  await lena.click('button', 'Raised hands', tutor);
+  await lena.click('button', 'ACCEPT', tutor);
+  await tutor.waitForSelector('li:has(video)');
+  await watches(meisPage);
+
+  await lena.click('button', 'STOP SHARING', tutor);
+  for (const page of [meisPage, omarsPage]) await reads(page, "The tutor isn't sharing anything");
+});
