@@ -21,13 +21,16 @@ const nextLesson = () => world.service.control.classroom.nextLesson();
 /** The tutor's colour as the page shows it, in steps of 50; nothing while no picture is to be seen. */
 const colour = (page: Page) =>
   page.evaluate(() => {
-    const video = document.querySelector('video');
+    const video = document.querySelector<HTMLVideoElement>('.stu-camera video');
     return (video?.checkVisibility() && senses.colourIn(video)?.map((part) => 50 * Math.round(part / 50))) || undefined;
   });
 const seesTutor = (page: Page) => eventually(async () => expect(await colour(page)).toEqual([250, 0, 0]));
 const seesNothing = (page: Page) => eventually(async () => expect(await colour(page)).toBeUndefined());
 const hears = (page: Page, tone: number) =>
-  eventually(async () => expect(100 * Math.round((await page.evaluate(() => senses.toneOf(document.querySelector('video')!))) / 100)).toBe(tone));
+  eventually(async () => {
+    const heard = await page.$eval('.stu-camera video', (video) => senses.toneOf(video));
+    expect(100 * Math.round(heard / 100)).toBe(tone);
+  });
 
 /** The clock, in seconds. */
 const clock = (page: Page) =>
