@@ -56,7 +56,10 @@ export class ShareWindows {
         opening.close = close;
         if (isClosed) close();
       },
-      (error: unknown) => logger.error(`The ${name} of a shared screen does not open:`, error),
+      (error: unknown) => {
+        logger.error(`The ${name} of a shared screen does not open:`, error);
+        if (this.#open.get(name) === opening) this.#open.delete(name);
+      },
     );
   }
 

@@ -16,7 +16,6 @@ const LETTERS = 'ABCDEFGHJKLMNOPQRSTWXYZ';
 /** For each letter the first character whose reading begins with it, in the order of readings. */
 const FIRST_READ = [...'吖丷嚓咑妸发旮哈讥咔垃呣拏噢妑七呥仨他屲夕丫帀'];
 const byReading = new Intl.Collator('zh-u-co-pinyin');
-const { compare } = new Intl.Collator();
 
 export const listedName = ({ grpName, remarkName, nickName }: Named): string => grpName || remarkName || nickName || '';
 
@@ -43,6 +42,6 @@ export function buildListIndex<Entry extends Named>(entries: readonly Entry[]): 
     .sort(([a], [b]) => (a < b ? -1 : 1))
     .map(([listIndex, group]) => ({
       listIndex,
-      listIndexArr: group.sort((a, b) => compare(a.name, b.name)).map(({ entry }) => entry),
+      listIndexArr: group.sort((a, b) => byReading.compare(a.name, b.name)).map(({ entry }) => entry),
     }));
 }

@@ -103,3 +103,19 @@ test('nothing stands around a screen any more when the meeting is over', () => {
   expect([windows.hide.mock.calls.length > 0, windows.bringBack.mock.calls.length]).toEqual([true, 1]);
   expect(toast).not.toHaveBeenCalled();
 });
+
+test('whom the host invites chooses what to share, or declines', async () => {
+  world.users = [{ ...OWN, role: 0 }, { ...ANN, role: 1 }];
+  room.people.refresh();
+  const answer = async (agrees: boolean) => {
+    raise('onInviteShare', { userId: OWN.userId, deviceId: OWN.deviceId });
+    expect(room.question.text).toBe('The host invited you to share your screen.');
+    room.question.answer(agrees);
+    await Promise.resolve();
+  };
+  await answer(false);
+  await vi.waitFor(() => expect(calls.notifyAppData).toHaveBeenCalledOnce());
+  expect([JSON.parse(calls.notifyAppData.mock.lastCall![1]).type, room.sharing.isShowShareSelectorWin]).toEqual([2, false]);
+  await answer(true);
+  await vi.waitFor(() => expect(room.sharing.isShowShareSelectorWin).toBe(true));
+});
