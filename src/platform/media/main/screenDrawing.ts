@@ -1,8 +1,11 @@
 import type { Bounds, Dispose, HandlerOptions, Overlay, Page, Runtime } from '@/platform/runtime/main/types';
 import type { DrawingNotice, DrawnLine } from '../common/drawing';
+import { DrawnLines } from '../common/drawnLines';
 import { SCREEN_DRAWING, type Area } from '../common/screenDrawing';
 
 const WIDTH = 4;
+/** Milliseconds between two pictures. */
+const MOMENT = 16;
 
 interface Options {
   screens: Runtime['screens'];
@@ -14,34 +17,28 @@ interface Options {
 
 /** What is drawn over one place of the screen. */
 class ScreenDrawing {
-  readonly #lines = new Map<string, DrawnLine>();
+  readonly #lines: DrawnLines;
   #overlay?: Overlay;
   #letGo?: Dispose;
   #isClosed = false;
   #turn = 0;
   #isTaken = false;
+  #isDue = false;
 
   constructor(
     private readonly options: Options,
     lines: readonly DrawnLine[],
   ) {
+    this.#lines = new DrawnLines(lines);
     void options.screens.openOverlay(options.area).then((overlay) => {
       if (this.#isClosed) return overlay?.close();
       this.#overlay = overlay;
       this.#draw();
     });
-    for (const drawn of lines) this.change({ drawn });
   }
 
   change(notice: DrawingNotice): void {
-    if ('drawn' in notice) {
-      const { owner, number, points } = notice.drawn;
-      const line = this.#lines.get(`${owner} ${number}`);
-      if (line) line.points.push(...points);
-      else this.#lines.set(`${owner} ${number}`, notice.drawn);
-    } else if ('gone' in notice) {
-      for (const { owner, number } of notice.gone) this.#lines.delete(`${owner} ${number}`);
-    }
+    this.#lines.take(notice);
     this.#draw();
   }
 
@@ -70,11 +67,21 @@ class ScreenDrawing {
     this.#overlay?.close();
   }
 
+  /** Once for all that has come in a moment. */
   #draw(): void {
+    if (this.#isDue) return;
+    this.#isDue = true;
+    setTimeout(() => {
+      this.#isDue = false;
+      if (!this.#isClosed) this.#drawNow();
+    }, MOMENT);
+  }
+
+  #drawNow(): void {
     const { width, height } = this.options.area;
     const place = (points: number[]) =>
       Array.from({ length: points.length / 2 }, (_, at) => [points[2 * at]! * width, points[2 * at + 1]! * height] as const);
-    this.#overlay?.draw([...this.#lines.values()].map(({ colour, points }) => ({ colour, width: WIDTH, points: place(points) })));
+    this.#overlay?.draw(this.#lines.all.map(({ colour, points }) => ({ colour, width: WIDTH, points: place(points) })));
   }
 }
 

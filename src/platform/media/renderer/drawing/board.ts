@@ -1,5 +1,6 @@
 import { Events } from '@/platform/runtime/common/events';
 import type { Drawing, DrawingNotice, DrawingRequests, DrawnLine, LineName } from '../../common/drawing';
+import { DrawnLines } from '../../common/drawnLines';
 
 /** What the pointer does on the shared picture. */
 export type Tool = { kind: 'pen'; colour: number } | { kind: 'eraser'; isForOwn: boolean };
@@ -8,8 +9,6 @@ export type Tool = { kind: 'pen'; colour: number } | { kind: 'eraser'; isForOwn:
 const PAUSE = 50;
 /** How near the pointer comes to a line that it erases, as a share of the picture's width. */
 const REACH = 0.012;
-
-const keyOf = ({ owner, number }: LineName) => `${owner} ${number}`;
 
 interface Surroundings {
   /** The `mediaUid` of this page. */
@@ -23,7 +22,7 @@ interface Surroundings {
  */
 export class DrawingBoard {
   readonly #changes = new Events<{ change: [notice: DrawingNotice] }>((error) => reportError(error));
-  readonly #lines = new Map<string, DrawnLine>();
+  readonly #lines: DrawnLines;
   #tool: Tool | undefined;
   /** The line under the pen, and its points that the others haven't got yet. */
   #current?: LineName & { colour: number; unsent: number[]; sentAt: number };
@@ -35,11 +34,16 @@ export class DrawingBoard {
     lines: readonly DrawnLine[],
     private readonly surroundings: Surroundings,
   ) {
-    for (const line of lines) this.#lines.set(keyOf(line), line);
+    this.#lines = new DrawnLines(lines);
   }
 
   get lines(): readonly DrawnLine[] {
-    return [...this.#lines.values()];
+    return this.#lines.all;
+  }
+
+  /** The whole line of which this names one, or is a part. */
+  line(name: LineName): DrawnLine | undefined {
+    return this.#lines.find(name);
   }
 
   get own(): string {
@@ -62,13 +66,7 @@ export class DrawingBoard {
   }
 
   take(notice: DrawingNotice): void {
-    if ('drawn' in notice) {
-      const line = this.#lines.get(keyOf(notice.drawn));
-      if (line) line.points.push(...notice.drawn.points);
-      else this.#lines.set(keyOf(notice.drawn), { ...notice.drawn, points: [...notice.drawn.points] });
-    } else if ('gone' in notice) {
-      for (const name of notice.gone) this.#lines.delete(keyOf(name));
-    }
+    this.#lines.take(notice);
     this.#changes.emit('change', notice);
   }
 

@@ -56,25 +56,26 @@ export function layOver(place: HTMLElement, board: DrawingBoard, { nameOf, tip }
     nameTimer = setTimeout(() => name.remove(), NAMED);
   }
 
+  function drawLine({ owner, number, colour, points }: DrawnLine): void {
+    const key = `${owner} ${number}`;
+    if (isInPicture(owner) || lines.get(key)?.dataset.isOver) return;
+    const line = lines.get(key) ?? layer.appendChild(create('polyline'));
+    lines.set(key, line);
+    // One point alone is a dot.
+    line.setAttribute('points', at(points.length === 2 ? [...points, ...points] : points));
+    Object.assign(line.style, {
+      fill: 'none',
+      stroke: `#${colour.toString(16).padStart(6, '0')}`,
+      strokeWidth: '4px',
+      strokeLinecap: 'round',
+      strokeLinejoin: 'round',
+      vectorEffect: 'non-scaling-stroke',
+    });
+  }
+
   function draw(): void {
-    const known = new Set<string>();
-    for (const { owner, number, colour, points } of board.lines) {
-      const key = `${owner} ${number}`;
-      known.add(key);
-      if (isInPicture(owner) || lines.get(key)?.dataset.isOver) continue;
-      const line = lines.get(key) ?? layer.appendChild(create('polyline'));
-      lines.set(key, line);
-      // One point alone is a dot.
-      line.setAttribute('points', at(points.length === 2 ? [...points, ...points] : points));
-      Object.assign(line.style, {
-        fill: 'none',
-        stroke: `#${colour.toString(16).padStart(6, '0')}`,
-        strokeWidth: '4px',
-        strokeLinecap: 'round',
-        strokeLinejoin: 'round',
-        vectorEffect: 'non-scaling-stroke',
-      });
-    }
+    board.lines.forEach(drawLine);
+    const known = new Set(board.lines.map(({ owner, number }) => `${owner} ${number}`));
     for (const [key, line] of lines) {
       if (known.has(key)) continue;
       line.remove();
@@ -117,8 +118,9 @@ export function layOver(place: HTMLElement, board: DrawingBoard, { nameOf, tip }
   });
 
   const end = board.onChange((notice) => {
-    draw();
-    if ('drawn' in notice && notice.drawn.owner !== board.own) sign(notice.drawn);
+    if (!('drawn' in notice)) return draw();
+    drawLine(board.line(notice.drawn)!);
+    if (notice.drawn.owner !== board.own) sign(notice.drawn);
   });
   place.addEventListener('resize', follow, true);
   place.append(layer);
