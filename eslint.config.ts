@@ -37,9 +37,9 @@ const rooms = [
   { target: 'src/classroom/renderer/lesson', from: 'src/classroom/renderer/desk', message: 'A lesson loads nothing of the desk.' },
   { target: 'src/classroom/renderer/desk', from: 'src/classroom/renderer/lesson', message: 'The desk loads nothing of a lesson.' },
   ...['desk', 'lesson'].map((room) => ({
-    target: 'src/classroom/renderer/tutor',
+    target: ['src/classroom/renderer/tutor', 'src/classroom/renderer/complaint'],
     from: `src/classroom/renderer/${room}`,
-    message: 'The way to teaching is for desk and lesson.',
+    message: 'This is for desk and lesson.',
   })),
   { target: 'src/im/renderer/sns', from: 'src/im/renderer/people', message: 'The way to the server knows nobody who uses it.' },
 ];

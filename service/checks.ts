@@ -22,4 +22,13 @@ export function list(value: unknown): unknown[] {
   return value;
 }
 
+/** What somebody has sent as JSON: anything may stand there, or nothing. */
+export function fieldsOf(json = ''): Record<string, unknown> {
+  try {
+    return Object(JSON.parse(json));
+  } catch {
+    return {};
+  }
+}
+
 export const texts = (values: unknown): string[] => list(values).map((value) => text(value));

@@ -3,7 +3,7 @@ import type { FastifyPluginCallback } from 'fastify';
 import { escapeHtml, sendPage } from './pages/page';
 
 /** What clients send so that somebody may look at it. */
-export type ReceivedKind = 'crash' | 'usage' | 'log' | 'feedback';
+export type ReceivedKind = 'crash' | 'usage' | 'log' | 'feedback' | 'complaint';
 
 export interface ReceivedEntry {
   entry: number;
@@ -14,14 +14,14 @@ export interface ReceivedEntry {
 }
 
 /** Older ones make room. */
-const KEPT: Record<ReceivedKind, number> = { crash: 50, usage: 2000, log: 20, feedback: 500 };
+const KEPT: Record<ReceivedKind, number> = { crash: 50, usage: 2000, log: 20, feedback: 500, complaint: 200 };
 
 const SCHEMA = `CREATE TABLE IF NOT EXISTS received (
   entry INTEGER PRIMARY KEY, kind TEXT NOT NULL, time INTEGER NOT NULL, fields TEXT NOT NULL, file BLOB
 );
 CREATE INDEX IF NOT EXISTS received_kind ON received (kind, entry)`;
 
-/** Keeps crash reports, usage records, logs and feedback. */
+/** Keeps crash reports, usage records, logs, feedback and what people complain about. */
 export class Received {
   readonly #database: Database;
 
@@ -60,6 +60,7 @@ export class Received {
 }
 
 const TITLES: Record<ReceivedKind, string> = {
+  complaint: 'Reported lessons',
   feedback: 'Feedback',
   log: 'Logs',
   crash: 'Crash reports',

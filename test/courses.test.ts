@@ -1,6 +1,9 @@
-import { test } from 'vitest';
+import { join } from 'node:path';
+import type { ElementHandle, Page } from 'puppeteer-core';
+import { expect, test } from 'vitest';
 import type { Client } from './support/client';
 import { enter, isIn } from './support/signIn';
+import { reads } from './support/waiting';
 import { World } from './support/world';
 
 const world = new World();
@@ -15,6 +18,16 @@ async function fill(client: Client, role: 'textbox' | 'combobox', label: string,
   await field.press('Enter');
 }
 
+/** Of a lesson. */
+async function fillReport(client: Client, page: Page): Promise<void> {
+  await client.click('radio', 'Abuse', page);
+  const picture = (await page.waitForSelector('.complaint input[type=file]')) as ElementHandle<HTMLInputElement>;
+  await picture.uploadFile(join(import.meta.dirname, 'support/person.jpg'));
+  await (await client.see('textbox', 'Description', page)).type('They insult everybody');
+  await (await client.see('textbox', 'Contact info', page)).type('mei@example.org');
+  await client.click('button', 'SUBMIT', page);
+}
+
 async function openCourses(account: string, name: string): Promise<Client> {
   const client = await world.start();
   await enter(client, account);
@@ -24,7 +37,7 @@ async function openCourses(account: string, name: string): Promise<Client> {
   return client;
 }
 
-test('a tutor plans a course with lessons for the class, and a student finds them and goes in', async () => {
+test('a tutor plans a course with lessons for the class, and a student finds them, goes in and reports one', async () => {
   const lena = await openCourses('lena', 'Lena Brook');
   await lena.click('button', 'Create course');
   await lena.click('menuitem', 'Create course');
@@ -54,7 +67,24 @@ test('a tutor plans a course with lessons for the class, and a student finds the
   await (await says(mei, soon.name))!.click();
   await mei.see('heading', 'Lesson info');
   await mei.click('button', 'GO STUDY');
-  await mei.see('heading', 'Shadow', await mei.window('/classroomWindow'));
+  const lesson = await mei.window('/classroomWindow');
+  await mei.see('heading', 'Shadow', lesson);
+
+  classroom.beginLesson(soon.id);
+  await mei.click('button', 'More', lesson);
+  await mei.click('menuitem', 'Report', lesson);
+  await mei.click('button', 'SUBMIT', lesson);
+  await reads(lesson, 'Select image to upload.');
+  await fillReport(mei, lesson);
+  await reads(lesson, 'Reported successfully.');
+  expect(world.service.control.received.list('complaint')).toMatchObject([{ fields: { lesson: 'Shadow', category: '3' }, hasFile: true }]);
+  await mei.click('button', 'More', lesson);
+  await mei.click('menuitem', 'Report', lesson);
+  await reads(lesson, 'Wait at least 1 minute before reporting again.');
+  await mei.click('button', 'More');
+  await mei.click('menuitem', 'Report');
+  await fillReport(mei, mei.main);
+  await reads(mei.main, "You've already reported this lesson.");
 });
 
 test('a list can have headings, and an open course is found by its number', async () => {

@@ -1,11 +1,8 @@
-import { LESSON_STATUS } from '@/classroom/common/records';
-import { statusOf, TRIAL, type Course, type Lesson, type School } from './school';
+import { TRIAL, type Course, type Lesson, type School } from './school';
 
 export function mayTeach({ courses, tutors }: School, course: Course, userId: string): boolean {
   return courses.isFor(course, userId) && courses.roleOf(course, userId) === 'creator' && tutors.isActive(userId);
 }
-
-export const isOver = (lesson: Lesson) => statusOf(lesson) === LESSON_STATUS.ENDED;
 
 /** In a lesson of somebody on trial there is room for a few only. */
 export function hasRoom({ courses, lessons, tutors }: School, course: Course, lesson: Lesson, userId: string): boolean {

@@ -57,6 +57,11 @@ export class ClassroomControl {
     this.#school.lessons.setLiveStatus(id, LESSON_STATUS.IN_PROGRESS);
   }
 
+  /** Because people have reported it. */
+  suspendLesson(id: string): void {
+    this.#school.lessons.setLiveStatus(id, LESSON_STATUS.SUSPENDED);
+  }
+
   /** The lesson of the ready-made course that is about to begin, or going on. */
   nextLesson(): Lesson {
     const { courses, lessons } = this.#school;

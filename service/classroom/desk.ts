@@ -55,7 +55,7 @@ function lessonsOf(school: School, userId: string, language: PageLanguage) {
     }));
   });
   return lessons
-    .filter(({ status, startTime }) => status !== LESSON_STATUS.ENDED && Date.parse(startTime) < tomorrow)
+    .filter(({ status, startTime }) => status < LESSON_STATUS.ENDED && Date.parse(startTime) < tomorrow)
     .sort((a, b) => a.startTime.localeCompare(b.startTime))
     .map((lesson) => {
       const isRunning = lesson.status === LESSON_STATUS.IN_PROGRESS;

@@ -1,14 +1,15 @@
 import { RESULT_CODE, type SectionEntry } from '@/classroom/common/records';
 import { Refusal } from '../refusal';
-import { hasRoom, isOver, mayTeach } from './admission';
+import { hasRoom, mayTeach } from './admission';
 import { describeToollets } from '../toollets';
 import { applicationOperations } from './application';
 import type { Call, Operations } from './call';
 import { classOperations } from './classes';
+import { complaintOperations } from './complaints';
 import { describeCourse, describeEntry, describeLesson } from './describe';
 import { draftOperations } from './drafts';
 import { planningOperations } from './planning';
-import { statusOf } from './school';
+import { isOver, statusOf } from './school';
 import { statisticsOperations } from './statistics';
 
 const SCHOOL = '/edu/edge/ecocs/v1';
@@ -33,6 +34,7 @@ export const operations: Operations = {
   ...planningOperations,
   ...draftOperations,
   ...statisticsOperations,
+  ...complaintOperations,
 
   [`POST ${SCHOOL}/common/config/`]: () => ({ earlyEnterMaxTime: EARLY_ENTRY, orgSwitch: 0 }),
 

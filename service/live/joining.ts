@@ -5,8 +5,8 @@ import { LIVE_CODE, LIVE_ROLE, type LiveParticipant } from '@/platform/media/com
 import { REPLACED } from '@/platform/media/common/roomLine';
 import { portraitAddress } from '../account/portrait';
 import { flag, number, text } from '../checks';
-import { hasRoom, isOver, mayTeach } from '../classroom/admission';
-import type { School } from '../classroom/school';
+import { hasRoom, mayTeach } from '../classroom/admission';
+import { isOver, type School } from '../classroom/school';
 import type { ServiceContext } from '../context';
 import type { Account } from '../record';
 import { Refusal } from '../refusal';

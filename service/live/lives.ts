@@ -52,7 +52,8 @@ export class Lives {
     if (!room.live || room.isOver) return;
     room.end(reason, by);
     const lesson = this.#school.lessons.ofRoom(room.id);
-    if (lesson) this.#school.lessons.setLiveStatus(lesson.id, LESSON_STATUS.ENDED);
+    const status = reason === 'userComplain' ? LESSON_STATUS.SUSPENDED : LESSON_STATUS.ENDED;
+    if (lesson) this.#school.lessons.setLiveStatus(lesson.id, status);
     this.streams.end(room.live.liveId);
     this.#forget(room);
   }

@@ -1,6 +1,6 @@
 import type { LiveNotice } from '@/platform/media/common/liveLine';
 import { LIVE_CODE } from '@/platform/media/common/lives';
-import { list, text, WrongRequest } from '../checks';
+import { fieldsOf, list, text, WrongRequest } from '../checks';
 import { Refusal } from '../refusal';
 import { DONE, type Handlers } from './handling';
 import type { Guest } from './joining';
@@ -9,14 +9,6 @@ import type { Room } from './room';
 const LONGEST_MESSAGE = 20_000;
 /** The status with which the tutor lets nobody write. */
 const MUTED = 2;
-
-function fieldsOf(json = ''): Record<string, unknown> {
-  try {
-    return Object(JSON.parse(json));
-  } catch {
-    return {};
-  }
-}
 
 const isMuted = ({ states }: Room) => Object(fieldsOf(states.mutemessage).attr).status === MUTED;
 /** Names change also while nobody may write. */

@@ -1,5 +1,6 @@
 import type { SharedRecord } from '../../record';
 import { Classes } from './classes';
+import { Complaints } from './complaints';
 import { Courses } from './courses';
 import { Drafts } from './drafts';
 import { Lessons } from './lessons';
@@ -9,7 +10,7 @@ import { Tutors } from './tutors';
 
 export type { SchoolClass } from './classes';
 export type { Course } from './courses';
-export { statusOf, type Lesson, type NewLesson } from './lessons';
+export { isOver, statusOf, type Lesson, type NewLesson } from './lessons';
 export type { SignIn } from './signIns';
 export { APPROVED, isUnderReview, TRIAL } from './tutors';
 
@@ -21,6 +22,7 @@ export class School {
   readonly lessons: Lessons;
   readonly drafts: Drafts;
   readonly signIns: SignIns;
+  readonly complaints: Complaints;
 
   constructor({ database, groups }: SharedRecord) {
     database.exec(SCHEMA);
@@ -30,5 +32,6 @@ export class School {
     this.lessons = new Lessons(database);
     this.drafts = new Drafts(database);
     this.signIns = new SignIns(database);
+    this.complaints = new Complaints(database);
   }
 }

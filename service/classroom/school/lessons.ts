@@ -1,4 +1,5 @@
 import type { Database } from 'better-sqlite3-multiple-ciphers';
+import type { ValueOf } from '@/classroom/common/classroomEnums';
 import { LESSON_STATUS } from '@/classroom/common/records';
 import { digits } from '../../digits';
 
@@ -15,7 +16,7 @@ export interface Lesson {
   liveStatus: LiveStatus | null;
 }
 
-type LiveStatus = typeof LESSON_STATUS.IN_PROGRESS | typeof LESSON_STATUS.ENDED;
+type LiveStatus = Exclude<ValueOf<typeof LESSON_STATUS>, typeof LESSON_STATUS.NOT_STARTED>;
 
 export type NewLesson = Omit<Lesson, 'id' | 'roomId' | 'liveStatus'>;
 
@@ -30,6 +31,8 @@ const toLesson = (row: Row): Lesson => ({ ...row, isRecorded: row.isRecorded ===
 export function statusOf({ endTime, liveStatus }: Lesson): number {
   return liveStatus ?? (Date.now() < endTime ? LESSON_STATUS.NOT_STARTED : LESSON_STATUS.ENDED);
 }
+
+export const isOver = (lesson: Lesson) => statusOf(lesson) >= LESSON_STATUS.ENDED;
 
 export class Lessons {
   readonly #database: Database;

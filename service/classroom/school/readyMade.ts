@@ -1,7 +1,6 @@
-import { LESSON_STATUS } from '@/classroom/common/records';
 import type { SharedRecord } from '../../record';
 import type { School } from './index';
-import { statusOf } from './lessons';
+import { isOver } from './lessons';
 import { APPROVED } from './tutors';
 
 const MINUTE = 60_000;
@@ -34,7 +33,7 @@ export function holdNextLesson({ courses, lessons }: School): void {
   const startTime = (Math.floor((now + MINUTE) / STEP) + 1) * STEP;
   const times = { startTime, endTime: startTime + LENGTH };
   const hasVisitors = last && lessons.attendees(last.id).length > 0;
-  if (!last || (hasVisitors && statusOf(last) === LESSON_STATUS.ENDED)) {
+  if (!last || (hasVisitors && isOver(last))) {
     lessons.create({ ...times, courseId: course.id, name: `Drawing, lesson ${all.length + 1}`, isRecorded: false });
   } else if (!hasVisitors && last.startTime <= now + MINUTE) {
     lessons.move(last.id, times);

@@ -4,7 +4,7 @@
  * `attendance` whoever has been in a lesson, its tutor too, and `sign_in` the times at which a tutor asked who is there.
  * `class_number` has the classes by whose number people can be let in, `class_tutor` those who lead a class with its creator.
  * `application` says since when a tutor's trial or the review of their application goes on, `verified_person` who has
- * proved their identity.
+ * proved their identity, and `complaint` who has reported which lesson.
  */
 export const SCHEMA = `
 CREATE TABLE IF NOT EXISTS tutor (
@@ -85,6 +85,13 @@ CREATE TABLE IF NOT EXISTS attendance (
   lesson_id TEXT NOT NULL REFERENCES lesson ON DELETE CASCADE,
   user_id TEXT NOT NULL REFERENCES account,
   PRIMARY KEY (lesson_id, user_id)
+) WITHOUT ROWID;
+
+CREATE TABLE IF NOT EXISTS complaint (
+  user_id TEXT NOT NULL REFERENCES account,
+  lesson_id TEXT NOT NULL REFERENCES lesson ON DELETE CASCADE,
+  time INTEGER NOT NULL,
+  PRIMARY KEY (user_id, lesson_id)
 ) WITHOUT ROWID;
 
 CREATE TABLE IF NOT EXISTS sign_in (

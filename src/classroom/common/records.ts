@@ -88,8 +88,8 @@ export type ClassRole = 'creator' | 'teacher' | 'student';
 /** "creator" teaches the course, everybody else attends it. */
 export type CourseRole = 'creator' | 'student';
 
-/** `status` of a lesson; courses know the last one only. */
-export const LESSON_STATUS = { NOT_STARTED: 1, IN_PROGRESS: 2, ENDED: 3 } as const;
+/** `status` of a lesson; courses know the first and the third one only. */
+export const LESSON_STATUS = { NOT_STARTED: 1, IN_PROGRESS: 2, ENDED: 3, SUSPENDED: 4 } as const;
 
 /** A course. Times are UTC texts. */
 export interface SeriesInfo {

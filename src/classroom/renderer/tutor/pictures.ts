@@ -10,7 +10,8 @@ interface PictureRule {
 
 /** Photos of an ID card. */
 export const ID_PHOTO: PictureRule = { types: ['image/jpeg', 'image/png', 'image/bmp'], largest: 10 };
-export const CERTIFICATE: PictureRule = { types: ['image/jpeg', 'image/png', 'image/gif'], largest: 5 };
+/** Certificates, and what proves that a lesson is bad. */
+export const PROOF: PictureRule = { types: ['image/jpeg', 'image/png', 'image/gif'], largest: 5 };
 
 /** What is wrong with a picture, going by its content and not by its name. */
 export async function faultOf(file: File, { types, largest }: PictureRule): Promise<'type' | 'size' | undefined> {

@@ -85,7 +85,7 @@ export const deskReports = {
   reportPlayBackCatton(courseId: Id): void {
     report('671810804', 'PlayBackCatton', { courseId });
   },
-  reportComplain(result: Outcome, objectType: number, category: number, objectId: Id, answer?: Result): void {
+  reportComplain(result: Outcome, objectType: number, category: number | undefined, objectId: Id, answer?: Result): void {
     report('12020901', 'ComplainCourse', { result, objectType, objectId, category, ...failure(answer) });
   },
 
