@@ -1,9 +1,8 @@
-import { afterEach, expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { MeetingPeople, soon } from '../../test/support/meetingPeople';
 import type { MeetingPerson } from '../../test/support/meetingPerson';
 
 const { open } = new MeetingPeople();
-afterEach(() => void vi.restoreAllMocks());
 
 const share = ({ conference }: MeetingPerson) =>
   new Promise<number | string>((answer) => {
@@ -30,10 +29,6 @@ test('one person shares at a time: the next one takes over, and who comes later 
   const [hers, his] = [lena, omar].map(({ userId }) => userId);
   expect(await share(lena)).toBe(0);
   await soon(() => expect(told(omar)).toEqual([[hers, 1]]));
-  expect(await share(omar)).toBe(2027);
-  expect(omar.screen.track).toBeUndefined();
-
-  vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 2000);
   expect(await share(omar)).toBe(0);
   await soon(() => expect(lena.screen.track).toBeUndefined());
   await soon(() => expect(told(lena)).toEqual([[hers, 1], [hers, 0], [his, 1]]));
@@ -46,6 +41,12 @@ test('one person shares at a time: the next one takes over, and who comes later 
   await soon(() => expect(mei.names.indexOf('onUserShare')).toBeGreaterThan(mei.names.indexOf('onJoinConf')));
   omar.conference.leaveConference(false, () => undefined);
   await soon(() => expect([sharers(mei), told(mei)]).toEqual([[], [[his, 1], [his, 0]]]));
+});
+
+test('of two who begin at the same moment one is refused', async () => {
+  const { lena, omar } = await meet();
+  expect((await Promise.all([share(lena), share(omar)])).toSorted()).toEqual([0, 2027]);
+  expect([lena, omar].filter(({ screen }) => screen.track)).toHaveLength(1);
 });
 
 test('what is shown and what the server says stay in step', async () => {

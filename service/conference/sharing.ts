@@ -4,21 +4,14 @@ import { flag } from '../checks';
 import type { Place, Places } from './places';
 import type { Rules } from './rules';
 
-/** Milliseconds in which two people can't have known of each other. */
-const MOMENT = 1000;
-
 /** Lets one device after the other share its screen. */
 export function shareHandler(places: Places, rules: Rules) {
-  /** When those who share have begun. */
-  const begun = new WeakMap<Place, number>();
-
-  return (place: Place, { shareState }: Partial<LineRequests['share'][0]>): Outcome => {
+  return (place: Place, { shareState, instead }: Partial<LineRequests['share'][0]>): Outcome => {
     const { conferenceId, record } = place;
     if (flag(shareState)) {
       if (!record.role && !rules.of(conferenceId).allShare) return { code: MEETING_CODE.SHARING_FORBIDDEN };
       const others = places.in(conferenceId).filter((each) => each !== place && each.record.shareState === 1);
-      if (others.some((each) => Date.now() - (begun.get(each) ?? 0) < MOMENT)) return { code: MEETING_CODE.SHARING_TAKEN };
-      begun.set(place, Date.now());
+      if (others.some(({ uid }) => uid !== instead)) return { code: MEETING_CODE.SHARING_TAKEN };
       places.changeAll([...others.map((each): [Place, { shareState: 0 }] => [each, { shareState: 0 }]), [place, { shareState: 1 }]]);
     } else {
       places.change(place, { shareState: 0 });

@@ -42,8 +42,8 @@ export interface LineRequests extends HostRequests, DrawingRequests {
   /** The place is given up. */
   leave: [request: { endsForAll: boolean }, answer: Outcome];
   media: [request: { mic?: Flag; camera?: Flag }, answer: Outcome];
-  /** A new one ends the one before. */
-  share: [request: { shareState: Flag }, answer: Outcome];
+  /** `instead`: the `mediaUid` of the one whose sharing this ends. 2027: somebody else shares, of whom this device hasn't heard yet. */
+  share: [request: { shareState: Flag; instead?: string }, answer: Outcome];
   rename: [request: { nickname: string }, answer: Outcome];
   invite: [request: { userIds: string[] }, answer: Outcome];
   /** The host lets waiting people in, or refuses them for good. */

@@ -74,6 +74,8 @@ export class Meeting {
   readonly #people = new People();
   readonly #rules = new Rules();
   readonly #sharing: Sharing;
+  /** Who has shared when the person wanted to. */
+  #cutOff?: string;
   readonly annotation: Annotation;
   /** From whom something comes, and from whom nothing does any more. */
   readonly #present = new Set<string>();
@@ -92,7 +94,9 @@ export class Meeting {
   constructor(conferenceId: string, surroundings: Surroundings) {
     this.#surroundings = surroundings;
     this.#microphone = surroundings.studio.openMicrophone();
-    this.#sharing = new Sharing(surroundings.studio.screen, (shareState) => this.request('share', { shareState }));
+    this.#sharing = new Sharing(surroundings.studio.screen, (shareState) =>
+      this.request('share', { shareState, instead: this.#cutOff }),
+    );
     const { line, server, self, tell } = surroundings;
     this.annotation = new Annotation({
       line,
@@ -224,6 +228,7 @@ export class Meeting {
 
   startShare(params: StartShareParams): Promise<Answered> {
     this.#sharesWindow = params.shareType === 'windows';
+    this.#cutOff = this.users.find(({ shareState, mediaUid }) => shareState && mediaUid !== this.#uid)?.mediaUid;
     return this.#sharing.begin(params);
   }
 

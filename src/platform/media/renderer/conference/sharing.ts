@@ -37,7 +37,8 @@ export interface ShareCalls {
   /** Without the page's own window. */
   getScreenWindowsInfo(): ScreenWindowInfo[];
   /**
-   * Comes right after a person's click, and ends what others share. `DEVICE_FAILED`: nothing is to be seen of it; 2014: only the host may share; 2027: somebody else has begun this moment.
+   * Comes right after a person's click, and ends what others share. `DEVICE_FAILED`: nothing is to be seen of it; 2014: only
+   * the host may share; 2027: somebody else has begun this moment.
    */
   startShare(params: StartShareParams, callback: Callback): void;
   /** Nothing is seen any more, whatever the server answers. */
