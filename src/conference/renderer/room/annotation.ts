@@ -1,4 +1,4 @@
-import { computed, reactive, ref } from 'vue';
+import { computed, reactive, shallowRef, watch } from 'vue';
 import type { BandBrushMessage, Place, ShareBand } from '@/common/offers/share';
 import { scopedLogger } from '@/framework/renderer';
 import { i18n } from '@/langs';
@@ -38,7 +38,8 @@ function ownScreen(): Pick<Place, 'x' | 'y'> {
 /** Drawing on what is shared, by the small window with the tools. */
 export function createAnnotation({ conference, people, windows, sharedPlace, setFullScreen }: Surroundings) {
   const store = useConferenceStore();
-  const bandOpened = ref(false);
+  /** The window with the tools, while there is one. */
+  const band = shallowRef<{ place: Place; isCreator: boolean }>();
   /** What this person may do with lines: six digits, as the media client says it. */
   let clearAnnotatePermission = '000000';
   let penColor = RED;
@@ -70,20 +71,19 @@ export function createAnnotation({ conference, people, windows, sharedPlace, set
   function openBand(isCreator: boolean): void {
     const { x, y } = (isCreator && sharedPlace()) || ownScreen();
     const { left, top, ...size } = BAND;
-    bandOpened.value = true;
-    windows.show('band', { ...size, x: x + left, y: y + top }, look(isCreator));
+    band.value = { place: { ...size, x: x + left, y: y + top }, isCreator };
   }
-
-  function closeBand(): void {
-    if (!bandOpened.value) return;
-    bandOpened.value = false;
-    windows.hide('band');
-  }
+  // Its texts follow the language.
+  watch(
+    () => band.value && look(band.value.isCreator),
+    (shown) => (shown ? windows.show('band', band.value!.place, shown) : windows.hide('band')),
+    { flush: 'sync' },
+  );
 
   /** Who shares lets everybody draw. */
   function startShareAnnotationUI(): void {
     const shareScreenId = sharedPlace();
-    if (!shareScreenId || bandOpened.value) return;
+    if (!shareScreenId || band.value) return;
     conference.startShareAnnotation({ allCanAnnotate: 1, annotateUserIds: [], shareScreenId }, ({ code, result }) => {
       if (!result) return logger.error('[startShareAnnotationUI] failed to share annotation', code);
       annotationPermissionModel(result.annotatePermission);
@@ -96,7 +96,7 @@ export function createAnnotation({ conference, people, windows, sharedPlace, set
   function endShareAnnotationUI(): void {
     conference.endShareAnnotation({}, ({ code }) => {
       if (code) logger.error('the drawing goes on:', code);
-      else closeBand();
+      else band.value = undefined;
     });
   }
 
@@ -113,7 +113,7 @@ export function createAnnotation({ conference, people, windows, sharedPlace, set
       2: isHost('userId') || permissionSettings.annotateUserIds.includes(userId),
     }[permissionSettings.allCanAnnotate];
     if (!isMeant) return;
-    if (!bandOpened.value) openBand(false);
+    if (!band.value) openBand(false);
     conference.drawAnnotation(penColor);
   }
 
@@ -125,7 +125,7 @@ export function createAnnotation({ conference, people, windows, sharedPlace, set
   }
 
   return reactive({
-    isAnnotaion: computed(() => bandOpened.value && people.localUserMediaInfo?.shareState === 1),
+    isAnnotaion: computed(() => band.value?.isCreator === true),
     startShareAnnotationUI,
     endShareAnnotationUI,
 
@@ -147,7 +147,7 @@ export function createAnnotation({ conference, people, windows, sharedPlace, set
       conference.onStartShareAnnotation(({ result }) => started(result.annotationDoc));
       conference.onAnnotationStarted(started);
       conference.onEndShareAnnotation(() => {
-        closeBand();
+        band.value = undefined;
         if (!people.localUserMediaInfo?.shareState) setFullScreen(false);
       });
     },
