@@ -25,7 +25,15 @@ const codeSplitting = {
     },
     // The rest of the kit: large, and for a few dialogs only.
     { name: 'pickers', test: /node_modules.(dayjs|element-plus)(?!.*locale.lang)/, minShareCount: 2, priority: 1 },
-    { name: 'shell', test: /src.((common|framework|langs|platform|renderer).*|ui.\w+\.)(ts|vue)$/, minShareCount: 2 },
+    {
+      name: 'shell',
+      test: /src.((common|framework|langs|platform(?!.(im|media|socket))|renderer).*|ui.(?!PeoplePicker|SelectCore)\w+\.)(ts|vue)$/,
+      minShareCount: 2,
+      priority: 1,
+    },
+    // What the first page doesn't need.
+    { name: 'media', test: /src.platform.(media|socket)/, minShareCount: 2 },
+    { name: 'people', test: /src.ui.(PeoplePicker|SelectCore)/, minShareCount: 2 },
   ],
 };
 
