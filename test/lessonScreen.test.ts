@@ -1,6 +1,8 @@
 import type { Page } from 'puppeteer-core';
 import { expect, test } from 'vitest';
+import { CLASSROOM_MAIN_EVENTS } from '@/classroom/common/messages';
 import { LessonWorld } from './support/lessonWorld';
+import { send } from './support/messages';
 import { answers, eventually, reads } from './support/waiting';
 
 const world = new LessonWorld();
@@ -39,11 +41,18 @@ test("the class sees the tutor's screen, whoever comes late and whoever is on th
 
   await mei.click('button', 'Raise hand', meisPage);
   await answers(mei, meisPage, 'If the tutor calls on you', 'OK');
+  // From the taskbar, where it waits while the class sees the screen.
+  await send(tutor, CLASSROOM_MAIN_EVENTS.SHOW);
   await lena.click('button', 'Raised hands', tutor);
   await lena.click('button', 'ACCEPT', tutor);
   await tutor.waitForSelector('li:has(video)');
   await watches(meisPage);
 
-  await lena.click('button', 'STOP SHARING', tutor);
+  const bar = await lena.window('static/share');
+  await lena.click('button', 'Tools', bar);
+  const tools = await lena.browser.waitForTarget((each) => each.url().includes('static/share') && each !== bar.target());
+  await lena.click('button', 'Dice', (await tools.page())!);
+  await lena.window('static/toollet');
+  await lena.click('button', 'Stop', bar);
   for (const page of [meisPage, omarsPage]) await reads(page, "The tutor isn't sharing anything");
 });

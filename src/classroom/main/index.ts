@@ -53,7 +53,8 @@ const start: MainModule = async (app) => {
     else logger.info('classroom window not exist.');
   });
   messages.on(CLASSROOM_MAIN_EVENTS.HIDE, ({ window }) => window.minimise());
-  messages.on(CLASSROOM_MAIN_EVENTS.SHOW, ({ window }) => window.show());
+  // One whose lesson is over is about to close.
+  messages.on(CLASSROOM_MAIN_EVENTS.SHOW, ({ window }) => window === classroomWindow() && window.show());
   messages.on(MAIN_EVENTS.CLOSE, (page) => page.send(CLASSROOM_EVENTS.EXIT), fromClassroom);
   messages.on(MAIN_EVENTS.NICKNAME_CHANGED, () => classroomWindow()?.page.send(CLASSROOM_EVENTS.NICKNAME_CHANGED));
 

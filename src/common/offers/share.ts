@@ -3,6 +3,9 @@ import { channel } from '@/platform/runtime/common/channel';
 
 /* The windows around a shared screen: the controller opens them for the page that shares, and they go with its window. */
 
+/** Pixels between the band and the screen's edge. */
+const BAND_DISTANCE = 16;
+
 /** Those whose pages can show a screen to others. */
 export const SHARING_WINDOWS: readonly string[] = [WINDOW_KIND.CONFERENCE, WINDOW_KIND.CLASSROOM];
 
@@ -13,28 +16,62 @@ export interface Place {
   height: number;
 }
 
+/** The whole screen that a shared place is on. */
+export const screenOf = (place: Place, screens: readonly Place[]): Place => {
+  const middle = place.x + place.width / 2;
+  const isOn = ({ x, y, width, height }: Place) => middle >= x && middle < x + width && place.y >= y && place.y < y + height;
+  return screens.find(isOn) ?? place;
+};
+
+/** In the middle of the screen's upper edge. */
+export const barOn = ({ x, y, width }: Place, size: Pick<Place, 'width' | 'height'>): Place => ({
+  ...size,
+  x: Math.round(x + (width - size.width) / 2),
+  y: y - 1,
+});
+
 /** At the upper edge of the screen, where it slides away while the pointer is elsewhere. */
 export interface ShareBar {
   title: string;
-  /** `name` is the type of the message that a click sends. */
-  buttons: { name: string; icon: string; label: string }[];
+  /** Stays in sight with the title: how long this has been going on, and how good the connection is. */
+  status?: { time: string; icon: string };
+  /** `name` is the type of the message that a click sends. `isOn`: of those that switch something. */
+  buttons: { name: string; icon: string; label: string; isOn?: boolean }[];
+  /** Something hangs below it: it doesn't slide away. */
+  isHeld?: boolean;
   /** The last button, which ends the sharing. */
   stop: { name: string; label: string };
   /** The language is written from right to left. */
   mirror: boolean;
 }
 
+/** A list below the bar. A click sends "tool" with the id. */
+export interface ShareTools {
+  tools: { id: string; name: string; picture?: string }[];
+  mirror: boolean;
+}
+
+/** Near the edge of the screen where lines of text begin. `top`: from the screen's upper edge. */
+export const bandOn = ({ x, y, width }: Place, { top, ...size }: { top: number; width: number; height: number }, mirror: boolean): Place => ({
+  ...size,
+  x: mirror ? x + width - size.width - BAND_DISTANCE : x + BAND_DISTANCE,
+  y: y + top,
+});
+
 /** Tools to draw on the shared screen, with their texts. */
 export interface ShareBand {
-  clearSelf: string;
-  clearOther: string;
-  clearAll: string;
+  /** Whose lines the person wants to clear. Without these texts there is no such question: all go. */
+  clearSelf?: string;
+  clearOther?: string;
+  clearAll?: string;
   clearTitle: string;
   eraseerTitle: string;
   brushTitle: string;
   colorTitle: string;
   closeTitle: string;
   mouseTitle: string;
+  /** With which the pen begins: 0xRRGGBB. */
+  colour: number;
   /** Six digits. The first: the others' lines and all may be cleared; the second: the own ones. */
   annotaionPermission: string;
   /** 1: it ends the drawing for everybody. */
@@ -59,6 +96,7 @@ export interface ShareWindows {
   /** A line around the shared place, which the pointer goes through. */
   box: null;
   bar: ShareBar;
+  tools: ShareTools;
   band: ShareBand;
 }
 

@@ -31,8 +31,13 @@ const start: MainModule = ({ runtime }) => {
     return opened;
   };
   const renewPointer = serveScreenDrawing(runtime, sharing, (page) => windows.get(page)?.places ?? []);
-  messages.on(SHARE.SHOW, (page, name, place, look) => windowsOf(page).show(name, place, look));
-  messages.on(SHARE.HIDE, (page, name?: ShareWindow) => windows.get(page)?.hide(name));
+  messages.on(SHARE.SHOW, (page, name, place, look) => {
+    if (windowsOf(page).show(name, place, look)) renewPointer(page);
+  });
+  messages.on(SHARE.HIDE, (page, name?: ShareWindow) => {
+    windows.get(page)?.hide(name);
+    renewPointer(page);
+  });
   messages.on(SHARE.MOVED, ({ window }, corner) => {
     for (const [page, each] of windows) {
       each.moved(window, corner);

@@ -1,4 +1,4 @@
-import type { Place, ShareWindow, ShareWindows as Looks } from '@/common/offers/share';
+import type { Place, ShareBand, ShareWindow, ShareWindows as Looks } from '@/common/offers/share';
 import { SHARE_LOOK } from '@/common/offers/share';
 import { WINDOW_KIND } from '@/framework/common/windows';
 import { scopedLogger } from '@/framework/main';
@@ -30,9 +30,11 @@ export class ShareWindows {
 
   /** Where the person uses them, the largest that they become. */
   get places(): Place[] {
-    return [...this.#open].flatMap(([name, { place }]) => {
+    return [...this.#open].flatMap(([name, { place, look }]) => {
       if (name === 'box') return [];
-      return [name === 'band' ? { ...place, width: WIDEST_BAND } : place];
+      if (name !== 'band') return [place];
+      const x = (look as ShareBand).mirror ? place.x + place.width - WIDEST_BAND : place.x;
+      return [{ ...place, x, width: WIDEST_BAND }];
     });
   }
 
@@ -40,12 +42,13 @@ export class ShareWindows {
     for (const open of this.#open.values()) if (open.page?.window === window) open.place = { ...open.place, ...corner };
   }
 
-  show(name: ShareWindow, place: Place, look: Looks[ShareWindow]): void {
+  /** False: it was open already. */
+  show(name: ShareWindow, place: Place, look: Looks[ShareWindow]): boolean {
     const open = this.#open.get(name);
     if (open) {
       open.look = look;
       open.page?.send(SHARE_LOOK, look);
-      return;
+      return false;
     }
     const opening: Open = { place, look, close: () => (isClosed = true) };
     let isClosed = false;
@@ -61,6 +64,7 @@ export class ShareWindows {
         if (this.#open.get(name) === opening) this.#open.delete(name);
       },
     );
+    return true;
   }
 
   hide(name?: ShareWindow): void {

@@ -3,12 +3,13 @@ import { SHARE_LOOK, type ShareWindow, type ShareWindows } from '@/common/offers
 import { connect } from '@/platform/runtime/renderer';
 import ShareBand from './ShareBand.vue';
 import ShareBar from './ShareBar.vue';
+import ShareTools from './ShareTools.vue';
 import '@/renderer/styles/base.css';
 import './window.css';
 
 /* The page of every window around a shared screen. */
 
-const VIEWS: Record<Exclude<ShareWindow, 'box'>, Component> = { bar: ShareBar, band: ShareBand };
+const VIEWS: Record<Exclude<ShareWindow, 'box'>, Component> = { bar: ShareBar, tools: ShareTools, band: ShareBand };
 
 const page = await connect();
 const { name, look: first } = page.handed as unknown as { name: keyof typeof VIEWS; look: ShareWindows[ShareWindow] };

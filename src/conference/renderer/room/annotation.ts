@@ -1,5 +1,5 @@
 import { computed, reactive, shallowRef, watch } from 'vue';
-import type { BandBrushMessage, Place, ShareBand } from '@/common/offers/share';
+import { bandOn, type BandBrushMessage, type Place, type ShareBand } from '@/common/offers/share';
 import { scopedLogger } from '@/framework/renderer';
 import { i18n } from '@/langs';
 import type { AnnotatePermission, AnnotationDoc } from '@/platform/media/renderer/conference';
@@ -14,7 +14,7 @@ const RED = 0xff0000;
 /** How names stand beside what people draw. */
 const NAME_TIP = [0xffffffff, 18, 0x7d0fffff] as const;
 
-const BAND = { width: 40, height: 341, left: 16, top: 300 };
+const BAND = { width: 40, height: 341, top: 300 };
 
 /** Digits of the permission, from the left. */
 const ERASE_ALL = 4;
@@ -29,10 +29,10 @@ interface Surroundings {
   setFullScreen(on: boolean): void;
 }
 
-/** The band's place on the screen that the meeting's window is on. */
-function ownScreen(): Pick<Place, 'x' | 'y'> {
-  const { availLeft: x, availTop: y } = screen as Screen & { availLeft: number; availTop: number };
-  return { x, y };
+/** The one that the meeting's window is on. */
+function ownScreen(): Place {
+  const { availLeft: x, availTop: y, availWidth: width, availHeight: height } = screen as Screen & { availLeft: number; availTop: number };
+  return { x, y, width, height };
 }
 
 /** Drawing on what is shared, by the small window with the tools. */
@@ -63,15 +63,15 @@ export function createAnnotation({ conference, people, windows, sharedPlace, set
     colorTitle: i18n.t('CONFERENCE_MODULE.CONF_BAND_COLOR'),
     closeTitle: i18n.t('CONFERENCE_MODULE.CONF_BAND_CLOSE'),
     mouseTitle: i18n.t('CONFERENCE_MODULE.CONF_BAND_MOUSE_TITLE'),
+    colour: penColor,
     annotaionPermission: clearAnnotatePermission,
     closeRight: isCreator ? 1 : 0,
     mirror: i18n.isMirrorLanguage(),
   });
 
   function openBand(isCreator: boolean): void {
-    const { x, y } = (isCreator && sharedPlace()) || ownScreen();
-    const { left, top, ...size } = BAND;
-    band.value = { place: { ...size, x: x + left, y: y + top }, isCreator };
+    const place = (isCreator && sharedPlace()) || ownScreen();
+    band.value = { place: bandOn(place, BAND, i18n.isMirrorLanguage()), isCreator };
   }
   // Its texts follow the language.
   watch(
@@ -87,8 +87,9 @@ export function createAnnotation({ conference, people, windows, sharedPlace, set
     conference.startShareAnnotation({ allCanAnnotate: 1, annotateUserIds: [], shareScreenId }, ({ code, result }) => {
       if (!result) return logger.error('[startShareAnnotationUI] failed to share annotation', code);
       annotationPermissionModel(result.annotatePermission);
+      penColor = RED;
       openBand(true);
-      conference.drawAnnotation((penColor = RED));
+      conference.drawAnnotation(penColor);
       conference.setNicknameTip(...NAME_TIP);
     });
   }

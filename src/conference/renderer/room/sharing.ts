@@ -1,5 +1,5 @@
 import { computed, reactive, ref } from 'vue';
-import type { Place, ShownWindow } from '@/common/offers/share';
+import { screenOf, type Place, type ShownWindow } from '@/common/offers/share';
 import { scopedLogger } from '@/framework/renderer';
 import { i18n } from '@/langs';
 import { PERSON_REFUSED, type ScreenDisplayInfo, type ScreenWindowInfo, type StartShareParams } from '@/platform/media/renderer/conference';
@@ -39,11 +39,6 @@ interface Choice {
   index: number;
 }
 
-const isOn = (screen: Place, { x, y, width }: Place) => {
-  const middle = x + width / 2;
-  return middle >= screen.x && middle < screen.x + screen.width && y >= screen.y && y < screen.y + screen.height;
-};
-
 /** The own shared screen. That it's shared shows in the own record. */
 export function createSharing({ conference, people, windows, isOnline, toast }: Surroundings) {
   let profile: VideoProfile;
@@ -58,7 +53,7 @@ export function createSharing({ conference, people, windows, isOnline, toast }: 
   /** The whole screen that it is on. */
   const screen = computed(() => {
     const places = choice.value.screens.map(({ displayId }) => displayId);
-    return places.find((each) => shareScreenId.value && isOn(each, shareScreenId.value)) ?? shareScreenId.value;
+    return shareScreenId.value && screenOf(shareScreenId.value, places);
   });
 
   const failed = () => toast(i18n.t('CONFERENCE_MODULE.CONF_OPERATION_FAILURE'));

@@ -1,14 +1,11 @@
 import { computed, onScopeDispose, watch } from 'vue';
-import { SHARE, type Place, type ShareBar } from '@/common/offers/share';
+import { barOn, SHARE, type ShareBar } from '@/common/offers/share';
 import { i18n } from '@/langs';
 import { runtime } from '@/platform/runtime/renderer';
 import { useRoom } from './room';
 import { useSwitches } from './useSwitches';
 
 const BAR = { width: 580, height: 76 };
-
-/** In the middle of the screen's upper edge. */
-const placeOn = ({ x, y, width }: Place): Place => ({ ...BAR, x: Math.round(x + (width - BAR.width) / 2), y: y - 1 });
 
 /** Keeps the person's own controls above the shared screen while the meeting's window is away. */
 export function useShareBar(openParticipants: () => void): void {
@@ -44,7 +41,7 @@ export function useShareBar(openParticipants: () => void): void {
     }),
   );
   watch([() => sharing.screen, look], ([screen]) => {
-    if (screen) windows.show('bar', placeOn(screen), look.value);
+    if (screen) windows.show('bar', barOn(screen, BAR), look.value);
   });
   onScopeDispose(
     runtime.on(SHARE.MESSAGE, (type, data) => {

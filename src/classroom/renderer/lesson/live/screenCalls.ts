@@ -1,5 +1,6 @@
 import { RtcProvider } from '../../../common/classroomEnums';
 import type { BeautyOptions, ShareRequest } from '@/platform/media/renderer/liveCast';
+import type { Area } from '@/platform/media/common/screenDrawing';
 import type { VideoProfile } from '@/platform/media/renderer/types';
 import type { LiveWay } from './livecastRTCUtils';
 
@@ -17,6 +18,16 @@ export function screenCalls({ ask, current }: LiveWay) {
     startShare: (request: ShareRequest) =>
       ask<{ mediaUid: number }>('startShare', 'START_SHARE', (cast, done) => cast.startShare(request, done)),
     stopShare: () => ask('stopShare', 'STOP_SHARE', (cast, done) => cast.stopShare(done)),
+    startShareAnnotation: (shareScreenId: Area) =>
+      ask('startShareAnnotation', 'START_SHARE_ANNOTATION', (cast, done) =>
+        cast.startShareAnnotation({ allCanAnnotate: 0, annotateUserIds: [], shareScreenId }, done),
+      ),
+    endShareAnnotation: () => ask('endShareAnnotation', 'END_SHARE_ANNOTATION', (cast, done) => cast.endShareAnnotation({}, done)),
+    drawAnnotation: (colour: number) => current().drawAnnotation(colour, 4),
+    clearAnnotation: () => current().clearAnnotation('', ''),
+    clearAnnotations: () => ask('clearAnnotations', 'CLEAR_ANNOTATIONS', (cast, done) => cast.clearAnnotations({ clearType: 2 }, done)),
+    setMouseTransparent: () =>
+      ask('setMouseTransparent', 'SET_MOUSE_TRANSPARENT', (cast, done) => cast.setMouseTransparent({}, done)),
     enableLoopbackRecording: (on: boolean) => current().enableLoopbackRecording(on, null),
 
     setVideoProfile: (profile: VideoProfile) => current().setVideoProfile(profile),

@@ -1,6 +1,7 @@
 import { reactive, ref } from 'vue';
 import { scopedLogger } from '@/framework/renderer';
 import { i18n } from '@/langs';
+import type { Surface } from '@/platform/media/common/screens';
 import { LIVE_PERSON_REFUSED, LIVE_STATE, LIVE_STREAM, type ShareRequest } from '@/platform/media/renderer/liveCast';
 import { toast } from '@/ui/toast';
 import { onClassroomEvent } from '../../server/eventBus';
@@ -17,7 +18,7 @@ const STREAM = { streamIds: [LIVE_STREAM.SCREEN] };
 /** Milliseconds between two screens, in which the students' players let the first one go. */
 const SWITCH_PAUSE = 2000;
 
-export type ShareChoice = Pick<ShareRequest, 'shareType' | 'shareObject'>;
+export type ShareChoice = Pick<ShareRequest, 'shareType'> & { shareObject: Surface };
 
 interface Surroundings {
   live: LivecastRTCUtils;
@@ -31,6 +32,8 @@ export function createTeacherSharing({ live, camera, linkMic }: Surroundings) {
   const selectScreenActive = ref(false);
   const screens = ref<ReturnType<LivecastRTCUtils['getShareScreenList']>>([]);
   const windows = ref<ReturnType<LivecastRTCUtils['getShareWindowsList']>>([]);
+  /** What the class sees. */
+  const shared = ref<ShareChoice>();
   /** One begins or ends just now. */
   const isBusy = ref(false);
   /** What this computer plays is heard, too. */
@@ -54,6 +57,7 @@ export function createTeacherSharing({ live, camera, linkMic }: Surroundings) {
   }
 
   function reset(): void {
+    shared.value = undefined;
     store.$patch({ shareActive: true, shareMediaUid: null });
   }
 
@@ -81,6 +85,7 @@ export function createTeacherSharing({ live, camera, linkMic }: Surroundings) {
       if (store.teShareAudio) await addSound();
       await publish(result.mediaUid);
       store.$patch({ shareActive: false, shareMediaUid: result.mediaUid });
+      shared.value = { shareType, shareObject };
       classroomReporter.reportStartShare();
     } catch (error) {
       log.error('Failed to share the screen:', error);
@@ -117,6 +122,7 @@ export function createTeacherSharing({ live, camera, linkMic }: Surroundings) {
     selectScreenActive,
     screens,
     windows,
+    shared,
     isBusy,
 
     /** Lets the tutor choose. The sound is wanted for one share at a time. */
