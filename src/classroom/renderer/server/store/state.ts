@@ -140,7 +140,6 @@ const liveState = () => ({
   teacherPushStreamStatus: {} as { cameraStream?: number; screenStream?: number },
   cdnLivePushInfos: [] as CdnLiveInfo[],
   cdnLivePlayInfos: [] as CdnLiveInfo[],
-  microphoneCheckStart: false,
 
   /** The shared screen. `shareActive` is false while the tutor shares it. */
   shareActive: true,
