@@ -78,7 +78,7 @@ export async function startService(options: ServiceOptions = {}): Promise<Servic
       return serviceAddresses(address);
     },
   };
-  const lives = new Lives(context, school);
+  const lives = new Lives(context, school, dataDir);
   const pictures = publicPictures(context);
   const control: Control = {
     fault: (fault) => faults.add(fault),

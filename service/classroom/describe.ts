@@ -1,5 +1,5 @@
 import { CourseType } from '@/classroom/common/classroomEnums';
-import { LESSON_STATUS, type SectionEntry, type SectionInfo, type SeriesInfo } from '@/classroom/common/records';
+import { LESSON_STATUS, PLAYBACK_STATUS, type SectionEntry, type SectionInfo, type SeriesInfo } from '@/classroom/common/records';
 import { statusOf, type Course, type Lesson, type School } from './school';
 
 const DAY = 24 * 60 * 60_000;
@@ -23,8 +23,9 @@ export function describeCourse({ classes, courses }: School, course: Course, use
   };
 }
 
-export function describeLesson({ courses, lessons }: School, course: Course, lesson: Lesson): SectionInfo {
+export function describeLesson({ courses, lessons, recordings }: School, course: Course, lesson: Lesson): SectionInfo {
   const tutorIds = courses.tutorIds(course);
+  const recording = recordings.of(lesson.id);
   return {
     id: lesson.id,
     name: lesson.name,
@@ -35,8 +36,8 @@ export function describeLesson({ courses, lessons }: School, course: Course, les
     status: statusOf(lesson),
     liveroomId: lesson.roomId,
     recordPlayback: lesson.isRecorded,
-    playbackStatus: 0,
-    playbackFileId: '',
+    playbackStatus: recording?.status ?? PLAYBACK_STATUS.NONE,
+    playbackFileId: recording?.fileId ?? '',
     viewerCount: lessons.attendees(lesson.id).filter((userId) => !tutorIds.includes(userId)).length,
   };
 }

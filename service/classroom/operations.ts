@@ -1,4 +1,5 @@
-import { RESULT_CODE, type SectionEntry } from '@/classroom/common/records';
+import { PLAYBACK_STATUS, RESULT_CODE, type SectionEntry } from '@/classroom/common/records';
+import { VIDEO_PATH } from '../live/recordings/serve';
 import { Refusal } from '../refusal';
 import { hasRoom, mayTeach } from './admission';
 import { describeToollets } from '../toollets';
@@ -53,6 +54,14 @@ export const operations: Operations = {
   [`GET ${SCHOOL}/section/:id`](call) {
     const lesson = call.lesson('id', RESULT_CODE.COURSE_GONE);
     return { data: describeLesson(call.school, call.course(lesson.courseId), lesson) };
+  },
+
+  [`POST ${SCHOOL}/section/playback`](call) {
+    const lesson = call.lesson('sectionId');
+    call.course(lesson.courseId);
+    const recording = call.school.recordings.of(lesson.id);
+    if (recording?.status !== PLAYBACK_STATUS.READY || recording.fileId !== call.text('playbackFileId')) return {};
+    return { playUrl: `${call.context.addresses.liveUrl}${VIDEO_PATH}/${recording.fileId}` };
   },
 
   [`GET ${SCHOOL}/liveTools/teacher`]: async ({ context }) => ({ toolsList: await describeToollets(context) }),

@@ -9,6 +9,7 @@ import { handle, serveRoomLine } from '../roomLine';
 import { serveSockets } from '../sockets';
 import { Entrance, profileOf, type Guest } from './joining';
 import type { Lives } from './lives';
+import { sendVideo, VIDEO_PATH } from './recordings/serve';
 import { describeRoom, requestHandlers } from './requests';
 import { PLAY_PATH, PUSH_PATH } from './streams';
 
@@ -31,10 +32,7 @@ export function liveServer(context: ServiceContext, school: School, lives: Lives
     const entrance = new Entrance(context, school, lives);
     const handlers = requestHandlers(lives);
     lives.start();
-    app.addHook('preClose', (next) => {
-      lives.stop();
-      next();
-    });
+    app.addHook('preClose', () => lives.stop());
     const { accounts, changes } = context.record;
     changes.on('profileChanged', ({ userId }) => {
       for (const room of lives.all) {
@@ -74,6 +72,10 @@ export function liveServer(context: ServiceContext, school: School, lives: Lives
     app.get(PLAY_PATH, (request, reply) => {
       const isThere = lives.streams.serve(request.url.slice(app.prefix.length), reply.raw);
       return isThere ? reply.hijack() : reply.code(404).send('Nothing is on air here.');
+    });
+    app.get<{ Params: { fileId: string } }>(`${VIDEO_PATH}/:fileId`, (request, reply) => {
+      const file = lives.recorded.video(request.params.fileId);
+      return file ? sendVideo(file, request, reply) : reply.code(404).send();
     });
     done();
   };

@@ -2,6 +2,7 @@ import type { WebSocket } from 'ws';
 import { LESSON_STATUS } from '@/classroom/common/records';
 import type { School } from '../classroom/school';
 import type { ServiceContext } from '../context';
+import { RecordedLessons } from './recordings';
 import { LiveRecord } from './record';
 import { Refusals } from './refusals';
 import { Room, type Place } from './room';
@@ -13,28 +14,37 @@ const LOOK_FOR_ENDS = 1000;
 /** The live rooms of all lessons, and their streams. */
 export class Lives {
   readonly streams: Streams;
+  readonly recorded: RecordedLessons;
   readonly refusals = new Refusals();
   readonly #school: School;
   readonly #record: LiveRecord;
   readonly #rooms = new Map<string, Room>();
   #ends?: NodeJS.Timeout;
 
-  constructor(context: ServiceContext, school: School) {
+  constructor(context: ServiceContext, school: School, dataDir?: string) {
     this.#school = school;
     this.#record = new LiveRecord(context.record.database);
-    this.streams = new Streams(context.record.secret('live'), () => context.addresses.liveUrl);
+    this.recorded = new RecordedLessons(school, dataDir);
+    const record = (liveId: string) => {
+      const room = this.all.find(({ live }) => live?.liveId === liveId);
+      const lesson = room && school.lessons.ofRoom(room.id);
+      return lesson?.isRecorded ? this.recorded.record(lesson.id) : undefined;
+    };
+    this.streams = new Streams(context.record.secret('live'), () => context.addresses.liveUrl, record);
   }
 
   /** Those who were in a lesson when the service ended are awaited. */
   start(): void {
     for (const id of this.#record.roomIds()) this.#forget(this.open(id));
     this.#ends = setInterval(() => this.#endLeftLessons(), LOOK_FOR_ENDS);
+    void this.recorded.start().catch(console.error);
   }
 
-  stop(): void {
+  async stop(): Promise<void> {
     clearInterval(this.#ends);
     for (const room of this.all) room.stop();
     this.streams.end();
+    await this.recorded.stop();
   }
 
   get all(): Room[] {
@@ -53,8 +63,11 @@ export class Lives {
     room.end(reason, by);
     const lesson = this.#school.lessons.ofRoom(room.id);
     const status = reason === 'userComplain' ? LESSON_STATUS.SUSPENDED : LESSON_STATUS.ENDED;
-    if (lesson) this.#school.lessons.setLiveStatus(lesson.id, status);
     this.streams.end(room.live.liveId);
+    if (lesson) {
+      this.#school.lessons.setLiveStatus(lesson.id, status);
+      this.recorded.finish(lesson.id);
+    }
     this.#forget(room);
   }
 

@@ -11,8 +11,8 @@ export class FileControl {
   constructor(private readonly files: StoredFiles) {}
 
   /** The files that are here now have expired. */
-  expireFiles(): Promise<void> {
-    return this.files.expireAll();
+  expireFiles(): void {
+    this.files.expireAll();
   }
 
   review(end: Review): void {

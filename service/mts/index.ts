@@ -105,7 +105,7 @@ export function mtsServer(context: ServiceContext, files: StoredFiles, control: 
 
   return (app, _options, done) => {
     acceptFileForms(app, LARGEST_UPLOAD);
-    app.addHook('onClose', () => files.close());
+    app.addHook('onClose', async () => files.close());
 
     app.post('/login', (request: Asked, reply: FastifyReply) => {
       const { access_token: token } = Object(request.body) as Record<string, unknown>;
@@ -129,7 +129,7 @@ export function mtsServer(context: ServiceContext, files: StoredFiles, control: 
     app.get<{ Params: { id: string }; Querystring: Query }>('/files/:id', async (request, reply) => {
       try {
         const { id, size } = fileFor(userOf(request, request.query.mcode), request.params.id);
-        return await reply.type('application/octet-stream').header('content-length', size).send(await files.read(id));
+        return await reply.type('application/octet-stream').header('content-length', size).send(files.read(id));
       } catch (error) {
         if (!(error instanceof Refusal)) throw error;
         return reply.header('x-him-errno', error.code).send();

@@ -94,7 +94,7 @@ test('who has a file can pass it on, to a person or a group of theirs', async ()
   const { url: outOfGroup } = await mei.passOn(inGroup, { fromGroupID: group.id, toGroupID: lena.userId });
   expect(await lena.download(outOfGroup)).toBe('content');
   expect((await lena.passOn(url, { toGroupID: group.id })).res).toBe(402);
-  await service.control.mts.expireFiles();
+  service.control.mts.expireFiles();
   expect((await omar.passOn(url, { toUID: mei.userId })).res).toBe(202);
 });
 
@@ -108,7 +108,7 @@ test('files stay over a restart until they expire; a changed one is not taken', 
   client = testClient(service.address);
   const again = await open('lena');
   expect(await again.download(service.address + pathname)).toBe('content');
-  await service.control.mts.expireFiles();
+  service.control.mts.expireFiles();
   expect(await again.download(service.address + pathname)).toBe('202');
   expect(await readdir(folder)).not.toContain('files');
 });

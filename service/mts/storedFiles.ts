@@ -1,9 +1,9 @@
 import { createReadStream, type ReadStream } from 'node:fs';
-import { link, mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises';
+import { link, writeFile } from 'node:fs/promises';
 import { randomUUID } from 'node:crypto';
-import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Database } from 'better-sqlite3-multiple-ciphers';
+import { Folder } from '../folder';
 
 const SCHEMA = `CREATE TABLE IF NOT EXISTS mts_file (
   id TEXT PRIMARY KEY,
@@ -30,26 +30,25 @@ export interface StoredFile {
 /** The files of chats: their bytes in a folder, whom they are for in the database. */
 export class StoredFiles {
   readonly #database: Database;
-  readonly #dataDir?: string;
-  #folder?: Promise<string>;
+  readonly #folder: Folder;
 
-  /** Without a folder the files go with the service. */
+  /** Without `dataDir` the files go with the service. */
   constructor(database: Database, dataDir?: string) {
     this.#database = database;
-    this.#dataDir = dataDir;
+    this.#folder = new Folder('files', dataDir);
     database.exec(SCHEMA);
   }
 
   async add(file: Omit<StoredFile, 'id' | 'size' | 'expired'>, content: Uint8Array): Promise<string> {
     const id = randomUUID();
-    await writeFile(join(await this.#open(), id), content);
+    await writeFile(join(this.#folder.path, id), content);
     this.#note(id, { ...file, size: content.length });
     return id;
   }
 
   /** The same bytes for others, under a name of its own. */
   async share(id: string, file: Omit<StoredFile, 'id' | 'expired'>): Promise<string> {
-    const folder = await this.#open();
+    const folder = this.#folder.path;
     const shared = randomUUID();
     await link(join(folder, id), join(folder, shared));
     this.#note(shared, file);
@@ -66,8 +65,8 @@ export class StoredFiles {
     return row && { ...row, isGroup: row.isGroup === 1, isEncrypted: row.isEncrypted === 1, expired: row.expired === 1 };
   }
 
-  async read(id: string): Promise<ReadStream> {
-    return createReadStream(join(await this.#open(), id));
+  read(id: string): ReadStream {
+    return createReadStream(join(this.#folder.path, id));
   }
 
   /** Counts a question about the file's review; how many there were before. */
@@ -79,14 +78,13 @@ export class StoredFiles {
   }
 
   /** Everything that is here now can't be had any more. */
-  async expireAll(): Promise<void> {
+  expireAll(): void {
     this.#database.exec('UPDATE mts_file SET expired = 1');
-    await rm(await this.#open(), { recursive: true });
-    this.#folder = undefined;
+    this.#folder.empty();
   }
 
-  async close(): Promise<void> {
-    if (!this.#dataDir && this.#folder) await rm(await this.#folder, { recursive: true, force: true });
+  close(): void {
+    this.#folder.close();
   }
 
   #note(id: string, file: Omit<StoredFile, 'id' | 'expired'>): void {
@@ -96,12 +94,5 @@ export class StoredFiles {
          VALUES (?, ?, ?, ?, ?, ?)`,
       )
       .run(id, file.senderId, file.receiverId, Number(file.isGroup), Number(file.isEncrypted), file.size);
-  }
-
-  #open(): Promise<string> {
-    this.#folder ??= this.#dataDir
-      ? mkdir(join(this.#dataDir, 'files'), { recursive: true, mode: 0o700 }).then(() => join(this.#dataDir!, 'files'))
-      : mkdtemp(join(tmpdir(), 'orvane-files-'));
-    return this.#folder;
   }
 }

@@ -4,6 +4,7 @@ import { Complaints } from './complaints';
 import { Courses } from './courses';
 import { Drafts } from './drafts';
 import { Lessons } from './lessons';
+import { Recordings } from './recordings';
 import { SCHEMA } from './schema';
 import { SignIns } from './signIns';
 import { Tutors } from './tutors';
@@ -11,6 +12,7 @@ import { Tutors } from './tutors';
 export type { SchoolClass } from './classes';
 export type { Course } from './courses';
 export { isOver, statusOf, type Lesson, type NewLesson } from './lessons';
+export type { Recording } from './recordings';
 export type { SignIn } from './signIns';
 export { APPROVED, isUnderReview, TRIAL } from './tutors';
 
@@ -23,6 +25,7 @@ export class School {
   readonly drafts: Drafts;
   readonly signIns: SignIns;
   readonly complaints: Complaints;
+  readonly recordings: Recordings;
 
   constructor({ database, groups }: SharedRecord) {
     database.exec(SCHEMA);
@@ -33,5 +36,6 @@ export class School {
     this.drafts = new Drafts(database);
     this.signIns = new SignIns(database);
     this.complaints = new Complaints(database);
+    this.recordings = new Recordings(database);
   }
 }

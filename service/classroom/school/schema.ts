@@ -4,7 +4,7 @@
  * `attendance` whoever has been in a lesson, its tutor too, and `sign_in` the times at which a tutor asked who is there.
  * `class_number` has the classes by whose number people can be let in, `class_tutor` those who lead a class with its creator.
  * `application` says since when a tutor's trial or the review of their application goes on, `verified_person` who has
- * proved their identity, and `complaint` who has reported which lesson.
+ * proved their identity, `complaint` who has reported which lesson, and `recording` of which lessons there is, or will be, a video.
  */
 export const SCHEMA = `
 CREATE TABLE IF NOT EXISTS tutor (
@@ -92,6 +92,12 @@ CREATE TABLE IF NOT EXISTS complaint (
   lesson_id TEXT NOT NULL REFERENCES lesson ON DELETE CASCADE,
   time INTEGER NOT NULL,
   PRIMARY KEY (user_id, lesson_id)
+) WITHOUT ROWID;
+
+CREATE TABLE IF NOT EXISTS recording (
+  lesson_id TEXT PRIMARY KEY REFERENCES lesson ON DELETE CASCADE,
+  file_id TEXT NOT NULL UNIQUE,
+  status INTEGER NOT NULL
 ) WITHOUT ROWID;
 
 CREATE TABLE IF NOT EXISTS sign_in (

@@ -2,13 +2,14 @@ import { createHmac } from 'node:crypto';
 import type { ServerResponse } from 'node:http';
 import type { WebSocket } from 'ws';
 import { LIVE_STREAM, type CdnLiveInfo } from '@/platform/media/common/lives';
+import type { Recorder } from '../recordings';
 import { LiveStream } from './stream';
 
 export const PUSH_PATH = '/push';
 export const PLAY_PATH = '/play';
 
 const KNOWN = Object.values(LIVE_STREAM) as number[];
-/** The recording is for nobody to watch yet. */
+/** The recording is for nobody to watch before the lesson has ended. */
 const WATCHED: number[] = [LIVE_STREAM.CAMERA, LIVE_STREAM.SCREEN];
 
 /** The streams of all lessons. Whoever has the address of one may send or watch it; addresses can't be guessed. */
@@ -16,10 +17,14 @@ export class Streams {
   readonly #streams = new Map<string, LiveStream>();
   #brokenUntil = 0;
 
-  /** `secret` outlives the service, and so the addresses do. `server`: the live server's own address. */
+  /**
+   * `secret` outlives the service, and so the addresses do. `server`: the live server's own address. `record` is asked for
+   * each stream that is for the recording.
+   */
   constructor(
     private readonly secret: string,
     private readonly server: () => string,
+    private readonly record: (liveId: string) => Recorder | undefined,
   ) {}
 
   /** What students learn of the streams of a live; with `tutorUid`, what the tutor does. */
@@ -48,7 +53,10 @@ export class Streams {
     }
     const name = `${liveId}/${streamId}`;
     let stream = this.#streams.get(name);
-    if (!stream) this.#streams.set(name, (stream = new LiveStream(() => this.#streams.delete(name))));
+    if (!stream) {
+      const recorder = streamId === LIVE_STREAM.RECORD ? this.record(liveId) : undefined;
+      this.#streams.set(name, (stream = new LiveStream(() => this.#streams.delete(name), recorder)));
+    }
     stream.receive(sender);
   }
 

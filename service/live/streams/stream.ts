@@ -1,6 +1,7 @@
 import type { ServerResponse } from 'node:http';
 import type { WebSocket } from 'ws';
-import { ON_AIR, PACKET, PACKET_HEAD, STREAM_OVER } from '@/platform/media/common/streamPackets';
+import { ON_AIR, PACKET, PACKET_HEAD, STREAM_OVER, type PacketKind } from '@/platform/media/common/streamPackets';
+import type { Recorder } from '../recordings';
 import { FLV_HEAD, picture, pictureHeader, sound, soundHeader } from './flv';
 
 /** Milliseconds for which viewers wait for a lost sender. */
@@ -28,7 +29,10 @@ export class LiveStream {
   #patience?: NodeJS.Timeout;
 
   /** `ended` is told when nobody sends any more. */
-  constructor(private readonly ended: () => void) {}
+  constructor(
+    private readonly ended: () => void,
+    private readonly recorder?: Recorder,
+  ) {}
 
   get isOnAir(): boolean {
     return this.#latest.length > 0;
@@ -69,26 +73,34 @@ export class LiveStream {
     this.#sender = undefined;
     for (const viewer of this.#viewers.keys()) viewer.end();
     this.#latest = [];
+    this.recorder?.close();
     this.ended();
   }
 
   #take(packet: Buffer): void {
-    const kind = packet.readUInt8(0);
+    const kind = packet.readUInt8(0) as PacketKind;
     const sent = packet.readUInt32BE(1);
     const data = packet.subarray(PACKET_HEAD);
-    if (kind === PACKET.PICTURE_HEADER) this.#tellAll((this.#pictureHeader = pictureHeader(this.#lastTime, data)));
-    else if (kind === PACKET.SOUND_HEADER) this.#tellAll((this.#soundHeader = soundHeader(this.#lastTime, data)));
-    else if (kind === PACKET.WHOLE_PICTURE && this.#pictureHeader) {
+    if (kind === PACKET.PICTURE_HEADER || kind === PACKET.SOUND_HEADER) {
+      const time = this.#lastTime;
+      if (kind === PACKET.PICTURE_HEADER) this.#tellAll((this.#pictureHeader = pictureHeader(time, data)));
+      else this.#tellAll((this.#soundHeader = soundHeader(time, data)));
+      this.recorder?.write({ kind, time, data });
+      return;
+    }
+    const isWhole = kind === PACKET.WHOLE_PICTURE;
+    if (isWhole && this.#pictureHeader) {
       if (this.#shift === undefined) {
         this.#shift = this.isOnAir ? this.#lastTime + GAP - sent : -sent;
         this.#sender!.send(ON_AIR);
       }
       this.#latest = [];
       this.#kept = 0;
-      this.#pass(picture(this.#timeOf(sent), data, true), true);
-    } else if (this.#shift === undefined) return;
-    else if (kind === PACKET.PICTURE) this.#pass(picture(this.#timeOf(sent), data, false));
-    else if (kind === PACKET.SOUND && this.#soundHeader) this.#pass(sound(this.#timeOf(sent), data));
+    }
+    if (this.#shift === undefined || (kind === PACKET.SOUND && !this.#soundHeader)) return;
+    const time = this.#timeOf(sent);
+    this.#pass(kind === PACKET.SOUND ? sound(time, data) : picture(time, data, isWhole), isWhole);
+    this.recorder?.write({ kind, time, data });
   }
 
   #timeOf(sent: number): number {

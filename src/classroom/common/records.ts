@@ -91,6 +91,9 @@ export type CourseRole = 'creator' | 'student';
 /** `status` of a lesson; courses know the first and the third one only. */
 export const LESSON_STATUS = { NOT_STARTED: 1, IN_PROGRESS: 2, ENDED: 3, SUSPENDED: 4 } as const;
 
+/** `playbackStatus` of a lesson: whether there is a video of it. */
+export const PLAYBACK_STATUS = { NONE: 0, IN_THE_MAKING: 1, READY: 2 } as const;
+
 /** A course. Times are UTC texts. */
 export interface SeriesInfo {
   id: string;
@@ -119,7 +122,6 @@ export interface SectionInfo {
   status: number;
   liveroomId: string;
   recordPlayback: boolean;
-  /** 0 no video, 1 it is being made, 2 ready. */
   playbackStatus: number;
   playbackFileId: string;
   /** Students who have been there. */

@@ -258,9 +258,11 @@ export interface BroadcastLayout {
   /** Thousand bits a second. */
   bitrate: number;
   soundBitrate: number;
-  /** Later ones cover earlier ones. Each fills its place and loses its edges. */
+  /** Later ones cover earlier ones. */
   pictures: {
     source?: Source;
+    /** Nothing is cut off, and the rest of the place is black; else the picture fills it and loses its edges. */
+    isWhole?: boolean;
     /** The address of a picture that stands in while the source has none. */
     placeholder?: string;
     x: number;

@@ -45,8 +45,8 @@ export async function attendLesson({ course, live, imHandler }: Attendance): Pro
   const { id = '', liveroomId = '', role = '', displayId, seriesId, courseType = course.type } = course;
   store.$patch({ roles: role, roomId: liveroomId, courseId: id });
   await initClassroom();
-  const { ownerId, name, startTime, endTime } = await joinSection(id);
-  store.$patch({ creatorId: ownerId, roomName: name });
+  const { ownerId, name, startTime, endTime, recordPlayback } = await joinSection(id);
+  store.$patch({ creatorId: ownerId, roomName: name, recordPlayback });
 
   const joined = await enterLive({
     live,

@@ -80,7 +80,7 @@ export const deskReports = {
     report('671810001', 'EnterClassroom', { ...body });
   },
   reportViewPlayBack(body: Timed & { courseId: Id }): void {
-    report('671810803', 'ViewPlayBack', { role: lesson().roles, ...body });
+    report('671810803', 'ViewPlayBack', { role: lesson().roleInCurrentSeries, ...body });
   },
   reportPlayBackCatton(courseId: Id): void {
     report('671810804', 'PlayBackCatton', { courseId });

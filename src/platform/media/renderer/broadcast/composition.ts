@@ -1,5 +1,7 @@
 import type { ComposedLayout } from './messages';
 
+type Place = Pick<ComposedLayout['pictures'][0], 'x' | 'y' | 'width' | 'height' | 'isWhole'>;
+
 /** One picture made of several, each of which may come and go. */
 export class Composition {
   readonly #canvas = new OffscreenCanvas(2, 2);
@@ -53,8 +55,16 @@ export class Composition {
     return new VideoFrame(this.#canvas, { timestamp });
   }
 
-  /** Keeps the shape and cuts the edges. */
-  #fill(picture: CanvasImageSource, width: number, height: number, place: Record<'x' | 'y' | 'width' | 'height', number>): void {
+  /** The picture keeps its shape. */
+  #fill(picture: CanvasImageSource, width: number, height: number, place: Place): void {
+    if (place.isWhole) {
+      this.#context.fillStyle = 'black';
+      this.#context.fillRect(place.x, place.y, place.width, place.height);
+      const scale = Math.min(place.width / width, place.height / height);
+      const [w, h] = [width * scale, height * scale];
+      this.#context.drawImage(picture, place.x + (place.width - w) / 2, place.y + (place.height - h) / 2, w, h);
+      return;
+    }
     const scale = Math.min(width / place.width, height / place.height);
     const [w, h] = [place.width * scale, place.height * scale];
     this.#context.drawImage(picture, (width - w) / 2, (height - h) / 2, w, h, place.x, place.y, place.width, place.height);

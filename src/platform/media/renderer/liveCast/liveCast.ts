@@ -15,6 +15,7 @@ import { Studio, type StudioParts } from './studio';
 import { Subscribable } from './subscribable';
 import {
   PREVIEW,
+  WHOLE,
   type BindResult,
   type Done,
   type ImSendResult,
@@ -43,8 +44,6 @@ const FAILURE = -1;
 const SENT = 1;
 /** Oneself, in reports. */
 const OWN = 0;
-/** The `renderMode` in which nothing is cut off. */
-const WHOLE = 1;
 
 const PREVIEW_FAILURES: Partial<Record<CaptureFailure, number>> = { missing: PREVIEW.NO_CAMERA, busy: PREVIEW.BUSY };
 

@@ -1,6 +1,6 @@
 import type { CdnLiveInfo } from '../../common/lives';
 import type { Broadcast, BroadcastLayout, MediaLogger, Source } from '../types';
-import { LIVE_STREAM_REFUSED, type CdnLiveConverter, type LiveCastResult, type TranscodeOptions } from './types';
+import { LIVE_STREAM_REFUSED, WHOLE, type CdnLiveConverter, type LiveCastResult, type TranscodeOptions } from './types';
 import { DONE, UNREACHED } from './results';
 
 export interface StreamParts {
@@ -29,8 +29,9 @@ function layoutOf({ audioOptions, videoOptions }: TranscodeOptions, sourceOf: (u
     soundBitrate: audioOptions.bitrate,
     pictures: layout
       .toSorted((a, b) => a.region.zIndex - b.region.zIndex)
-      .map(({ rtcStreamUid, placeholderImageUrl, region: { xPos, yPos, width, height } }) => ({
+      .map(({ rtcStreamUid, placeholderImageUrl, region: { xPos, yPos, width, height, renderMode } }) => ({
         source: sourceOf(Number(rtcStreamUid)),
+        isWhole: renderMode === WHOLE,
         placeholder: placeholderImageUrl,
         x: xPos,
         y: yPos,
@@ -60,6 +61,8 @@ export class Streams {
     if (stopStream || !transcodeOptions) {
       const answer = await ask({ streamId, stopStream: true });
       if (answer.code !== DONE.code) return answer;
+      // It may have begun meanwhile.
+      running = this.#running.get(streamId);
       this.#running.delete(streamId);
       await running?.stop();
       return DONE;

@@ -67,10 +67,16 @@ export interface JoinOptions {
 }
 
 /** One picture or sound of a stream's layout. */
+/** The `renderMode` in which nothing of a picture is cut off. */
+export const WHOLE = 1;
+
 export interface LayoutRegion {
   /** The `mediaUid` of whose camera it is. Without one, or while that is off, the placeholder shows. */
   rtcStreamUid: number | '';
-  /** In pixels of the canvas; the higher `zIndex` covers the lower one. The picture fills the region and loses its edges. */
+  /**
+   * In pixels of the canvas; the higher `zIndex` covers the lower one. Unless
+   * `renderMode` is `WHOLE`, the picture fills the region and loses its edges.
+   */
   region: { xPos: number; yPos: number; width: number; height: number; zIndex: number; renderMode?: number };
   placeholderImageUrl?: string;
   /** "main": a camera; "desktop": a screen. */

@@ -1,0 +1,68 @@
+import type { ElementHandle, Page } from 'puppeteer-core';
+import { expect, test } from 'vitest';
+import { LessonWorld } from './support/lessonWorld';
+import { pageScript } from './support/pageScript';
+import { eventually, reads } from './support/waiting';
+
+const world = new LessonWorld();
+
+/** Seconds since the lesson began. */
+const clock = (page: Page) =>
+  page.$eval('[role=timer]', ({ textContent }) => textContent.split(':').reduce((sum, part) => 60 * sum + Number(part), 0));
+
+async function teachSeconds(page: Page, seconds: number): Promise<void> {
+  await reads(page, 'Recording');
+  const start = await clock(page);
+  await eventually(async () => expect(await clock(page)).toBeGreaterThan(start + seconds));
+}
+
+test('a student watches a lesson later, with its two halves in one', async () => {
+  const [lena, mei] = await Promise.all([
+    world.signedIn('lena', 'Lena Brook', { colour: [255, 0, 0], tone: 500 }),
+    world.signedIn('mei', 'Mei Rivers', { tone: 1500 }),
+  ]);
+  const { classroom } = world.service.control;
+  const course = classroom.addCourse('lena', ['mei'], { name: 'Physics' });
+  const lesson = classroom.addLesson(course.id, { name: 'Light', startTime: Date.now(), isRecorded: true });
+  const tutor = await world.open(lena, 'creator', lesson);
+  const student = await world.open(mei, 'student', lesson);
+  await lena.click('button', 'Camera', tutor);
+  await lena.click('button', 'Microphone', tutor);
+  await reads(student, 'Lesson is being recorded');
+  await teachSeconds(tutor, 3);
+  await lena.click('button', 'Close', tutor);
+  await lena.click('button', 'TAKE A BREAK', tutor);
+  await tutor.waitForSelector('.record-container', { hidden: true });
+  await lena.click('button', 'Microphone', tutor);
+  await lena.click('button', 'Camera', tutor);
+  await teachSeconds(tutor, 3);
+  await lena.click('button', 'Close', tutor);
+  await lena.click('button', 'END LESSON', tutor);
+  await lena.click('button', 'OK', tutor);
+  await eventually(() => expect(lena.browser.targets().filter((each) => each.url().includes('/classroomWindow'))).toEqual([]));
+
+  await mei.click('button', 'Desk');
+  await mei.click('button', 'Online classroom');
+  await mei.click('link', 'Physics Class: Class');
+  await mei.click('button', 'REPLAY');
+  const { main } = mei;
+  await main.evaluate(await pageScript('senses.ts', 'senses'));
+  const video = (await main.waitForSelector('dialog video'))! as ElementHandle<HTMLVideoElement>;
+  // Only what pages may read can be looked at.
+  await video.evaluate((player) => {
+    player.crossOrigin = 'anonymous';
+    player.load();
+  });
+  await eventually(async () => {
+    const { colour, tone } = await video.evaluate((player) => ({ colour: senses.colourIn(player), tone: senses.toneOf(player) }));
+    expect([colour, 100 * Math.round(tone / 100)]).toEqual([[255, 0, 0], 500]);
+  });
+  const { width, duration } = await video.evaluate((player) => ({ width: player.videoWidth, duration: player.duration }));
+  expect([width, duration > 6]).toEqual([1920, true]);
+
+  await (await mei.see('slider', 'Position in the video')).press('End');
+  await mei.see('button', 'Play');
+  expect(await video.evaluate((player) => player.currentTime)).toBeCloseTo(duration, 1);
+  await main.keyboard.press('Escape');
+  await main.waitForSelector('dialog video', { hidden: true });
+});
