@@ -73,6 +73,12 @@ test('only the tutor comes, goes and ends the lesson', () => {
   expect([store.endLiveStatus, store.endLiveReason, store.liveCastState]).toEqual([true, 'userComplain', 2]);
 });
 
+test('who comes after the tutor, and before their first states, sees them by those', () => {
+  begin('2');
+  room.raise('onBusinessStatesChangedNotify', { code: 0, result: { businessStates: { room_start_time: '2027-01-01T10:00:00Z' } } });
+  expect(store.teacherIsInLive).toBe(true);
+});
+
 test('each change of the lesson sends all of it', async () => {
   await room.live.businessStatesChanged({ enableim: false, room_start_time: '2027-01-01T10:00:00Z' });
   await room.live.businessStatesChanged({ mutemessage: 'mutemessage', muteAllStatus: 0 });

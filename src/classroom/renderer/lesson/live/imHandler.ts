@@ -68,7 +68,11 @@ export function createImHandler(live: LivecastRTCUtils) {
     const isOn = (state: string) => Object(fieldsOf(state).attr).status === 1;
     if (logindevice) store.teacherLoginDevice = logindevice;
     if (muteAllStatus !== undefined) store.stuAudiomuteallStatus = Number(muteAllStatus) === 0;
-    if (startTime) store.roomLiveStatus = { ...store.roomLiveStatus, startTime };
+    if (startTime) {
+      store.roomLiveStatus = { ...store.roomLiveStatus, startTime };
+      // Whoever comes between the tutor and their first states has heard of neither.
+      store.teacherIsInLive = true;
+    }
     if (mutemessage) store.updateOrderContainer({ cmdType: isOn(mutemessage) ? 'unmutemessage' : 'mutemessage' });
     if (enableim) store.imStatus = isOn(enableim);
   }

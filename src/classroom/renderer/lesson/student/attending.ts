@@ -66,7 +66,6 @@ export async function attendLesson({ course, live, imHandler }: Attendance): Pro
     liveCastState: joined.live?.state,
     groupId: joined.chatRoom.chatRoomId,
     startCourseInfo: { courseType, displayCourseId: displayId, startTime, endTime, seriesId },
-    teacherIsInLive: Boolean(joined.businessStates.room_start_time),
   });
   imHandler.takeStates(joined);
   if (joined.live) await queryLive(live, joined.live.liveId);
