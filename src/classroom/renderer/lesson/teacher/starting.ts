@@ -1,7 +1,7 @@
 import { LIVE_ACTIVITY } from '@/common/liveActivity';
 import { stateStore } from '@/framework/renderer';
 import { localToUtc } from '@/langs/dateTimeUtil';
-import { LIVE_ROLE, type LiveJoinResult } from '@/platform/media/renderer/liveCast';
+import { LIVE_ROLE, LIVE_STREAM, type LiveJoinResult } from '@/platform/media/renderer/liveCast';
 import { runtime } from '@/platform/runtime/renderer';
 import { ReportResult } from '../../../common/classroomEnums';
 import { CLASSROOM_MAIN_EVENTS, DESK_EVENTS, type CourseRecord } from '../../../common/messages';
@@ -55,6 +55,14 @@ async function startClock(live: LivecastRTCUtils, { businessStates }: LiveJoinRe
   return { startTime, duration: Math.trunc((Date.now() - new Date(startTime).getTime()) / 1000) };
 }
 
+/** Ends what another device, or this one before it broke off, has shared. Nobody shares it any more. */
+async function endLeftScreen(live: LivecastRTCUtils, { cdnLive }: LiveJoinResult): Promise<void> {
+  const left = cdnLive.cdnLiveInfos.some(({ streamId, cdnLivePlay }) => streamId === LIVE_STREAM.SCREEN && cdnLivePlay);
+  if (!left) return;
+  const { code } = await live.updateCdnLive({ cdnLiveConverter: { streamId: LIVE_STREAM.SCREEN, stopStream: true } });
+  if (code === 0) await live.stopCdnLiveCastNotify({ streamIds: [LIVE_STREAM.SCREEN] });
+}
+
 interface Start {
   /** Ends with the person's status where they may teach. */
   passGate(): Promise<TeacherStatus>;
@@ -98,6 +106,7 @@ export async function startLesson({ passGate, course, live, imHandler }: Start):
     liveCastState: joined.live?.state,
     groupId: joined.chatRoom.chatRoomId,
   });
+  await endLeftScreen(live, joined);
   const clock = await startClock(live, joined);
   store.teacherComponentsStatus.isTeacherLive = 1;
   return { ...clock, status };
