@@ -7,6 +7,7 @@ import { Agent } from 'undici';
 import { WebSocketServer } from 'ws';
 import { MAIN_WINDOW } from '@/framework/common/windows';
 import { LIVE_STREAM, type CdnLiveInfo, type LiveJoinResult } from '@/platform/media/common/lives';
+import { CAPTURED, LIST_SURFACES } from '@/platform/media/common/screens';
 import { PACKET, PACKET_HEAD } from '@/platform/media/common/streamPackets';
 import { serveSockets } from '@/platform/socket/main';
 import { startService } from '../service';
@@ -45,9 +46,12 @@ export async function run(print: Print): Promise<void> {
   const pages = await Pages.start({
     debuggingPort: 0,
     sources: [service.address, relay.address.replace('ws', 'http')].flatMap((address) => [address, address.replace('http', 'ws')]),
-    switches: [['use-fake-device-for-media-stream'], ['autoplay-policy', 'no-user-gesture-required']],
+    switches: [['use-fake-device-for-media-stream'], ['use-fake-ui-for-media-stream'], ['autoplay-policy', 'no-user-gesture-required']],
     serve(messages) {
       serveSockets(messages, async () => new Agent(), { from: MAIN_WINDOW });
+      const display = { id: 0, name: '', imageUrl: '', x: 0, y: 0, width: 1920, height: 1080, dpi: 100 };
+      messages.answer(LIST_SURFACES, async (_page, kind) => (kind === 'screen' ? [display] : []), { from: MAIN_WINDOW });
+      messages.on(CAPTURED, () => undefined, { from: MAIN_WINDOW });
       messages.answer(PLAY_ADDRESS, async () => {
         for (;;) {
           const { result: live } = await student.ask<CdnLive>((cast, done) => cast.queryCDNLive(done as never));
@@ -74,7 +78,7 @@ export async function run(print: Print): Promise<void> {
   const browser = await connect({ browserURL: await debuggerOf(pages.profile), defaultViewport: null });
   const page = (await browser.pages()).find((each) => each.url().includes('/page/'))!;
   const longest = await longestTask(page, () => pages.run('tutor'));
-  print(`longest task of the tutor's page in ten seconds on air: ${longest.toFixed(1)} ms (aim: at most 50 ms)`);
+  print(`longest task of the tutor's page in ten seconds on air with camera and screen: ${longest.toFixed(1)} ms (aim: at most 50 ms)`);
   await browser.disconnect();
 
   student.close();

@@ -1,4 +1,5 @@
 import { connectLiveCast, LIVE_STREAM, LiveCast, type LiveCastInitInfo, type LiveCastResult } from '@/platform/media/renderer/liveCast';
+import { SCREEN_QUALITY, screenLayout } from '@/classroom/renderer/lesson/teacher/screenLayout';
 import { connect } from '@/platform/runtime/renderer';
 import { RESULT, type LiveMeasure } from '../messages';
 
@@ -37,5 +38,11 @@ const transcodeOptions = {
   },
 };
 await ask((done) => cast.updateCdnLive({ cdnLiveConverter: { streamId: LIVE_STREAM.CAMERA, stopStream: false, transcodeOptions } }, done));
+
+const screenSize = { width: 1920, height: 1080 };
+const shareObject = { id: 0, ...screenSize };
+const share = { shareType: 'screen', shareObject, encodeParams: { ...screenSize, ...SCREEN_QUALITY } } as const;
+const { mediaUid } = await ask<{ mediaUid: number }>((done) => cast.startShare(share, done));
+await ask((done) => cast.updateCdnLive({ cdnLiveConverter: screenLayout(mediaUid, screenSize) }, done));
 await new Promise((resolve) => setTimeout(resolve, ON_AIR));
 page.send(RESULT, {});
