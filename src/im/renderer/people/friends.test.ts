@@ -92,7 +92,7 @@ test('a search says why there is nobody', async () => {
   const { add, hooks, me, record, store } = world;
   record.accounts.change(add('kid').id, { ageGroup: 1 });
   const far = add('far', 'BR');
-  expect(await store.findPerson(' ')).toBe('Enter a phone number or QUANDOR ID first.');
+  expect(await store.findPerson(' ')).toBe('Enter a phone number, email address, or QUANDOR ID first.');
   expect(await store.findPerson('nobody')).toBe('User does not exist');
   expect(await store.findPerson('kid')).toBe('User does not exist');
   expect(await store.findPerson(me.name)).toBe("You can't add yourself");

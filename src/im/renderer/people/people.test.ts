@@ -48,7 +48,7 @@ test("somebody to add is found by account, or by the id of a known user on the u
   await social.sns.login();
   forget();
   const find = (text: string) => social.groupHelper.findUserByAccount(text);
-  expect(await find('   ')).toMatchObject({ code: 401, msg: 'Enter a phone number or QUANDOR ID first.' });
+  expect(await find('   ')).toMatchObject({ code: 401, msg: 'Enter a phone number, email address, or QUANDOR ID first.' });
   expect(asked('ISNS/FindUserV2')).toEqual([]);
   expect(await find('nia@mail.example')).toMatchObject({ code: 200, info: { userID: Number(id) } });
   expect(await find('0049123')).toMatchObject({ code: 403, msg: 'User does not exist' });

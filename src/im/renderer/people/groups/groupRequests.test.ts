@@ -39,7 +39,7 @@ test('the group assistant tells who wants to join, until the manager has agreed'
   expect(assistantPreview(assistant()!)).toBe('Cy applied to join Algebra');
   expect(store.newGroupNotifyList.map((request) => [applicantOf(request).name, ...reasonsOf(request)])).toEqual([
     ['Cy', 'From: Algebra (Class group)'],
-    ['Bo', 'Reason: Plays well', 'From: Invited by group member (Ada)'],
+    ['Bo', 'Reason: Plays well', 'From: Group member Ada'],
   ]);
   expect(await database.queryUserSite(cy.id)).toEqual([{ site_id: 1, national_code: 'CN' }]);
 
