@@ -24,6 +24,8 @@ const paint = () => context.fillRect(0, 0, SIZE.width, SIZE.height);
 // A captured screen gives pictures while nothing changes, too.
 setInterval(paint, 1000 / PROFILE.frameRate);
 const track = canvas.captureStream(PROFILE.frameRate).getVideoTracks()[0]!;
+// As browsers treat what is captured of a screen.
+track.contentHint = 'detail';
 
 const OFF: Source = { track: undefined, onChange: () => () => undefined };
 const screen: Source = { ...OFF, track, profile: sentAs(PROFILE) };
