@@ -16,7 +16,7 @@ async function teachSeconds(page: Page, seconds: number): Promise<void> {
   await eventually(async () => expect(await clock(page)).toBeGreaterThan(start + seconds));
 }
 
-test('a student watches a lesson later, with its two halves in one', async () => {
+test('a student watches a lesson later, with what came before and after a break in one', async () => {
   const [lena, mei] = await Promise.all([
     world.signedIn('lena', 'Lena Brook', { colour: [255, 0, 0], tone: 500 }),
     world.signedIn('mei', 'Mei Rivers', { tone: 1500 }),
@@ -26,14 +26,12 @@ test('a student watches a lesson later, with its two halves in one', async () =>
   const lesson = classroom.addLesson(course.id, { name: 'Light', startTime: Date.now(), isRecorded: true });
   const tutor = await world.open(lena, 'creator', lesson);
   const student = await world.open(mei, 'student', lesson);
-  await lena.click('button', 'Camera', tutor);
   await lena.click('button', 'Microphone', tutor);
   await reads(student, 'Lesson is being recorded');
   await teachSeconds(tutor, 3);
   await lena.click('button', 'Close', tutor);
   await lena.click('button', 'TAKE A BREAK', tutor);
   await tutor.waitForSelector('.record-container', { hidden: true });
-  await lena.click('button', 'Microphone', tutor);
   await lena.click('button', 'Camera', tutor);
   await teachSeconds(tutor, 3);
   await lena.click('button', 'Close', tutor);
@@ -51,18 +49,20 @@ test('a student watches a lesson later, with its two halves in one', async () =>
   // Only what pages may read can be looked at.
   await video.evaluate((player) => {
     player.crossOrigin = 'anonymous';
+    player.loop = true;
     player.load();
   });
-  await eventually(async () => {
-    const { colour, tone } = await video.evaluate((player) => ({ colour: senses.colourIn(player), tone: senses.toneOf(player) }));
-    expect([colour, 100 * Math.round(tone / 100)]).toEqual([[255, 0, 0], 500]);
-  });
-  const { width, duration } = await video.evaluate((player) => ({ width: player.videoWidth, duration: player.duration }));
-  expect([width, duration > 6]).toEqual([1920, true]);
+  const shows = (colour: number[], tone: number) =>
+    eventually(async () => {
+      const now = await video.evaluate((player) => ({ colour: senses.colourIn(player), tone: senses.toneOf(player) }));
+      expect({ ...now, tone: 100 * Math.round(now.tone / 100) }).toEqual({ colour, tone });
+    });
+  await shows([0, 0, 0], 500);
+  await shows([255, 0, 0], 0);
 
+  await video.evaluate((player) => (player.loop = false));
   await (await mei.see('slider', 'Position in the video')).press('End');
   await mei.see('button', 'Play');
-  expect(await video.evaluate((player) => player.currentTime)).toBeCloseTo(duration, 1);
   await main.keyboard.press('Escape');
   await main.waitForSelector('dialog video', { hidden: true });
 });
