@@ -54,7 +54,7 @@ test('a tutor makes a class and fills it; a student finds it by its number, join
   await lena.click('button', 'DONE');
   await lena.see('heading', 'Members (2)');
 
-  await (await says(lena, 'Allow students to join themselves'))!.click();
+  await (await says(lena, 'Allow students to join by themselves'))!.click();
   await lena.see('link', 'COPY');
   const number = await lena.main.$eval('.self-join strong bdi', ({ textContent }) => textContent!);
   const mei = await openClasses('mei');
@@ -103,7 +103,7 @@ test('a member who may teach leads the class too, whose lesson holds it together
   await choose('Class name');
   await (await lena.see('textbox', 'Enter class name')).type(' official');
   await lena.click('button', 'OK');
-  await says(lena, 'Cannot include special characters');
+  await says(lena, 'Choose another one.');
   await lena.click('button', 'CANCEL');
   await choose('Disband class');
   await lena.click('button', 'DISBAND');

@@ -137,7 +137,7 @@ test('a course is copied into a draft, which is left only on purpose, saved, and
   await lena.click('button', 'Messages');
   await lena.click('button', 'Desk');
   await lena.click('button', 'Online classroom');
-  await lena.click('button', 'Draft (1)');
+  await lena.click('button', 'Drafts (1)');
   await lena.click('link', '[Draft] Chess');
   await lena.click('button', 'PUBLISH');
   await lena.click('button', 'OK');

@@ -135,7 +135,7 @@ test('the full certification takes real pictures, and a review', async () => {
   classroom.endTrial('omar');
   await page('Trial ended');
   classroom.disableTutor('omar');
-  await page('Disabled');
+  await page('Suspended as a tutor');
 
   accounts.setAgeGroup('omar', 1);
   classroom.setTutor('omar', { approveStatus: -1, enableStatus: 0 });

@@ -38,7 +38,7 @@ test('tutor and students write, send gifts and praise, rename themselves, and si
   await mei.click('button', 'Emoji', student);
   await mei.click('button', '🙂', student);
   await student.keyboard.press('Enter');
-  await until(async () => expect(await read(tutor)).toEqual(['Mei Rivers：1 <b>2</b> 🙂']));
+  await until(async () => expect(await read(tutor)).toEqual(['Mei Rivers: 1 <b>2</b> 🙂']));
   world.service.control.live.refuse('sendImMsg', 500);
   await lenasBox!.type('Well done');
   await tutor.keyboard.press('Enter');
@@ -49,7 +49,7 @@ test('tutor and students write, send gifts and praise, rename themselves, and si
   await (await tutor.waitForSelector('.student-row'))!.hover();
   await lena.click('button', 'More', tutor);
   await lena.click('menuitem', 'Praise', tutor);
-  const lines = ['Mei Rivers：1 <b>2</b> 🙂', 'Tutor：Well done', 'Mei Rivers sent the tutor a', 'The tutor praised Mei Rivers'];
+  const lines = ['Mei Rivers: 1 <b>2</b> 🙂', 'Tutor: Well done', 'Mei Rivers sent the tutor a gift', 'The tutor praised Mei Rivers'];
   for (const page of [student, tutor]) await until(async () => expect(await read(page)).toEqual(lines));
 
   await tutor.locator('::-p-text(Mute chat)').click();
