@@ -112,7 +112,7 @@ test('everybody sees large whom the host shows, until that ends', () => {
   expect(room.stage.mainVideoMediaUid).toBe(HOST_RECORD.mediaUid);
   expect(show(BOB, 1)).toEqual([BOB.mediaUid, 'Bob is broadcasting.']);
   expect(show(ANN, 1)).toEqual([ANN.mediaUid, 'You are broadcasting.']);
-  expect(show(BOB, 1)).toEqual([BOB.mediaUid, 'Switched to Bob.']);
+  expect(show(BOB, 1)).toEqual([BOB.mediaUid, 'Bob is broadcasting instead of you.']);
   expect(show(BOB, 0)).toEqual([HOST_RECORD.mediaUid, 'Bob is no longer broadcasting.']);
 });
 
