@@ -48,7 +48,7 @@ test('the next two lessons of today show, and one opens at a time, also after a 
   await says(mei, 'Second');
   expect(await mei.main.$$eval('.desk-lesson strong', (names) => names.map(({ textContent }) => textContent))).toEqual(['First', 'Second']);
 
-  const start = await mei.see('button', 'START');
+  const start = await mei.see('button', 'GO TO LESSON');
   await start.click({ count: 2 });
   await mei.see('heading', 'First', await mei.window(LESSON));
   await start.click();
@@ -85,7 +85,7 @@ test('a trial begins with the agreement, waits for the network, and can become t
 
   // The lesson asks while the person is at the desk's first page.
   await mei.click('link', 'Desk');
-  await mei.click('button', 'START');
+  await mei.click('button', 'GO TO LESSON');
   const lesson = await mei.window(LESSON);
   await lesson.waitForSelector('h1');
   await send(lesson, DESK_EVENTS.START_VERIFICATION);

@@ -5,3 +5,6 @@ export function listFormat(language: string): Intl.ListFormat {
   if (!formats.has(language)) formats.set(language, new Intl.ListFormat([language.replace('_', '-'), 'en'], { type: 'conjunction' }));
   return formats.get(language)!;
 }
+
+/** What stands between the names of a list that goes on: ", " or "、". */
+export const commaOf = (language: string): string => listFormat(language).formatToParts([...'abcd'])[3]!.value;

@@ -541,7 +541,7 @@ test('who joins or leaves a group does so for the others too, though the server 
   const { id } = groups.create({ name: '', managerId: ann.userId, memberIds: [world.me.id, bob.userId] });
   // Named after its members, in the order in which they joined.
   const isNamed = (...names: string[]) =>
-    until(() => expect(world.store.conversationOf(id)?.userName?.split(',').sort()).toEqual(names));
+    until(() => expect(world.store.conversationOf(id)?.userName?.split(', ').sort()).toEqual(names));
   await isNamed('Ann', 'Bob', 'me');
   await world.store.readGroupFaces(id);
   await world.store.openConversation({ chatType: 'groupchat', id });

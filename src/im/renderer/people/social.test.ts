@@ -172,7 +172,7 @@ test('a new friend shows as a conversation with a greeting; those of the first l
   record.friends.join(id, me.id);
   notify({ Unknown: 1, FriendListChangeNotify: {} });
   await vi.waitFor(async () => expect(await database.countMessages(id)).toBe(1));
-  const text = "I've approved your friend request, we can start chatting now.";
+  const text = 'We can start chatting now.';
   expect(store.conversationListSpec).toMatchObject([
     { userId: id, userName: 'Nia', msgUnreadNum: 1, lastMessage: text },
   ]);
@@ -227,7 +227,7 @@ test('teams and saved chat groups are listed with their members; one that can no
   expect(new Map(store.groupList.map(({ grpID, grpName }) => [grpID, grpName]))).toEqual(
     new Map([
       [team, 'Team'],
-      [saved, 'friend0,friend1,friend2,me'],
+      [saved, 'friend0, friend1, friend2, me'],
     ]),
   );
   expect(await database.queryMembers(team)).toHaveLength(121);

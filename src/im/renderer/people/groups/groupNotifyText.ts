@@ -81,7 +81,7 @@ export class GroupNotifyText {
     const op = String(content.op);
     if (op === OP.SEARCHED) {
       const isSearch = String(content.type) === '5' && String(content.joinMode) === CLASS_SEARCH;
-      return isSearch ? t('OV_Message_Self_Join_Class_Search', [names]) : '';
+      return isSearch ? t('OV_Message_Self_Join_Class_Search', [members.map(({ name }) => name)]) : '';
     }
     const key = op === OP.CREATED && isAboutMe ? INVITES : MEMBER_TEXTS[op];
     if (!key) return '';

@@ -1,4 +1,6 @@
 import type { GroupListItem } from '@/common/offers/im';
+import { i18n } from '@/langs';
+import { commaOf } from '@/langs/lists';
 import type { Id } from '../../../common/databaseRecords';
 import type { HeadInfoCache } from '../headInfo';
 import { isNoNickName, timeOf, updateManagerToFirst } from '../names';
@@ -33,7 +35,7 @@ export class GroupService {
       .map(({ user_group_nickname, remark_name, nick_name }) =>
         isNoNickName(user_group_nickname || remark_name || nick_name),
       )
-      .join(',');
+      .join(commaOf(i18n.locale));
   }
 
   /** The user's groups, each with its first members. */
