@@ -44,6 +44,8 @@ export interface StateValues {
   'account.userAccountId': string;
   /** The last session, both fields encrypted; an empty text after signing out. */
   'account.orvane-account-session': { userId: string; sessionId: string } | '';
+  /** Of the last sign-in by a person; later ones by themselves aren't told it. */
+  'account.blocklist': { id: string; state: number }[];
 }
 
 export type StoreType = 'config' | 'state';

@@ -152,6 +152,16 @@ describe('the stored session', () => {
     expect(world.login.hasLocalAccountSession()).toBe(true);
   });
 
+  it("keeps what the account's country allows", async () => {
+    const world = signInWorld();
+    const blocklist = [{ id: 'onlineclass.recording', state: 1 }];
+    await world.login.browserLogin({ ...pageResult, blocklist });
+    world.account.setAccountInfo({ blocklist: [] });
+    world.state.setItem('account.orvane-account-session', STORED);
+    await world.login.autoLogin();
+    expect(world.account.getAccountInfo().blocklist).toEqual(blocklist);
+  });
+
   it('is tried again from the offline page', async () => {
     const world = signInWorld({ 'client.getToken': [UNREACHABLE, { ...OK, sessionId: 'session', accessToken: 'late' }] });
     world.state.setItem('account.orvane-account-session', STORED);

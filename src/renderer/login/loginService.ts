@@ -308,7 +308,8 @@ export class LoginService {
       tokens = await helper.getLoginAT(await storedText('sessionId'));
       const { accessToken, sessionId, sid } = tokens;
       const userInfo = await endpoints.requestUserInfo(accessToken);
-      await this.finish({ userInfo, accessToken, sessionId, sid }, signal);
+      const blocklist = stateStore().getItem('account.blocklist');
+      await this.finish({ userInfo, accessToken, sessionId, sid, blocklist }, signal);
     } catch (error) {
       if (signal.aborted) return;
       log.error('autoLogin process failed:', error);
@@ -417,6 +418,7 @@ export class LoginService {
     account.setAccountInfo({ sessionId, accessToken, blocklist, tabInfo, userInfo, sid });
     account.setAT({ sessionId, accessToken, sid });
     stateStore().setItem('account.userAccountId', userAccountId, true);
+    stateStore().setItem('account.blocklist', blocklist, true);
     useRootStore().updateUserInfo(userInfo);
     useAppStore().updateIsShowMenu(true);
     this.keepFresh(signal);
