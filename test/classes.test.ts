@@ -6,6 +6,7 @@ import type { ElementHandle } from 'puppeteer-core';
 import { afterEach, beforeEach, test } from 'vitest';
 import { startWith, until } from './support/chat';
 import type { Client } from './support/client';
+import { clickOn } from './support/clickOn';
 import { World } from './support/world';
 
 const world = new World();
@@ -54,7 +55,7 @@ test('a tutor makes a class and fills it; a student finds it by its number, join
   await lena.click('button', 'DONE');
   await lena.see('heading', 'Members (2)');
 
-  await (await says(lena, 'Allow students to join by themselves'))!.click();
+  await clickOn(lena.main, '::-p-text(Allow students to join by themselves)');
   await lena.see('link', 'COPY');
   const number = await lena.main.$eval('.self-join strong bdi', ({ textContent }) => textContent!);
   const mei = await openClasses('mei');
@@ -68,7 +69,7 @@ test('a tutor makes a class and fills it; a student finds it by its number, join
   await says(mei, 'Chess');
 
   await lookAtClasses(mei);
-  await (await mei.main.waitForSelector('.class-page header button'))!.click();
+  await clickOn(mei.main, '.class-page header button');
   await mei.click('menuitem', 'Leave class');
   await mei.click('button', 'LEAVE');
   await says(mei, "You've left the class.");
@@ -85,7 +86,7 @@ test('a member who may teach leads the class too, whose lesson holds it together
   await lena.see('heading', 'Members (3)');
   const [, manageTutors] = await lena.main.$$('.class-info .desk-head .ov-button');
   await manageTutors!.click();
-  await (await lena.main.waitForSelector('.class-tutors ::-p-text(Mei Rivers)'))!.click();
+  await clickOn(lena.main, '.class-tutors ::-p-text(Mei Rivers)');
   await lena.click('button', 'SAVE');
   await lena.see('heading', 'Tutors (2)');
 
@@ -97,7 +98,7 @@ test('a member who may teach leads the class too, whose lesson holds it together
   await mei.see('heading', 'Light', await mei.window('/classroomWindow/teacher/Port'));
 
   const choose = async (entry: string) => {
-    await (await lena.main.waitForSelector('.class-page header button'))!.click();
+    await clickOn(lena.main, '.class-page header button');
     await lena.click('menuitem', entry);
   };
   await choose('Class name');

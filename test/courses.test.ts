@@ -2,6 +2,7 @@ import { join } from 'node:path';
 import type { ElementHandle, Page } from 'puppeteer-core';
 import { expect, test } from 'vitest';
 import type { Client } from './support/client';
+import { clickOn } from './support/clickOn';
 import { enter, isIn } from './support/signIn';
 import { reads } from './support/waiting';
 import { World } from './support/world';
@@ -64,7 +65,7 @@ test('a tutor plans a course with lessons for the class, and a student finds the
   await mei.see('heading', 'Lessons (1)');
   const soon = classroom.addLesson(classroom.nextLesson().courseId, { name: 'Shadow', startTime: Date.now() + MINUTE });
   await mei.click('link', 'Drawing Class: Drawing class');
-  await (await says(mei, soon.name))!.click();
+  await clickOn(mei.main, `::-p-text(${soon.name})`);
   await mei.see('heading', 'Lesson info');
   await mei.click('button', 'GO STUDY');
   const lesson = await mei.window('/classroomWindow');
@@ -107,7 +108,7 @@ test('a list can have headings, and an open course is found by its number', asyn
   await search.type(course.displayId);
   await mei.click('link', `Find course ${course.displayId}`);
   await mei.see('heading', 'Chess');
-  await (await says(mei, 'Pawns'))!.click();
+  await clickOn(mei.main, '::-p-text(Pawns)');
   await mei.see('heading', 'Lesson info');
 });
 
@@ -118,10 +119,10 @@ test('a course is copied into a draft, which is left only on purpose, saved, and
   const lena = await openCourses('lena', 'Lena Brook');
   await lena.click('link', `Chess ID: ${course.displayId}`);
   await lena.see('heading', 'Lessons (2)');
-  await (await lena.main.waitForSelector('.course-info header button'))!.click();
+  await clickOn(lena.main, '.course-info header button');
   await lena.click('menuitem', 'Copy course');
   await lena.see('heading', '[Draft] Chess');
-  await (await lena.main.waitForSelector('.course-info .el-checkbox'))!.click();
+  await clickOn(lena.main, '.course-info .el-checkbox');
   await lena.click('button', 'Delete');
   await lena.see('heading', 'Lessons (1)');
 

@@ -6,6 +6,7 @@ import type { Page } from 'puppeteer-core';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { startWith, until } from './support/chat';
 import { openLesson } from './support/lesson';
+import { clickOn } from './support/clickOn';
 import { World } from './support/world';
 
 const world = new World();
@@ -68,7 +69,7 @@ test('tutor and students write, send gifts and praise, rename themselves, and si
   await lena.click('tab', 'Students (1)', tutor);
   await lena.click('button', 'START SIGN-IN', tutor);
   await lena.click('button', 'OK', tutor);
-  await (await student.waitForSelector('text/SIGN IN', { visible: true }))!.click();
+  await clickOn(student, 'text/SIGN IN');
   await tutor.waitForSelector('text/1/', { visible: true });
   await lena.click('button', 'END', tutor);
   await lena.click('button', 'OK', tutor);

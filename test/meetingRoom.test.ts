@@ -10,6 +10,7 @@ import { MeetingPerson } from './support/meetingPerson';
 import { newMeeting, ROOM, type OpenRoom } from './support/meetingRoom';
 import { raise } from './support/messages';
 import { pageScript } from './support/pageScript';
+import { clickOn } from './support/clickOn';
 import { enter, isIn } from './support/signIn';
 import { testBrowser, type TestDevices } from './support/testDevices';
 import { eventually } from './support/waiting';
@@ -115,7 +116,7 @@ test('an invited friend reads of the meeting in the chat, finds it among the mee
   await omar.main.waitForSelector(`text/${LENA} invited`);
   await omar.click('button', 'Meetings');
   await omar.click('button', 'JOIN');
-  await (await omar.main.waitForSelector('[role="dialog"] ::-p-text(JOIN)'))!.click();
+  await clickOn(omar.main, '[role="dialog"] ::-p-text(JOIN)');
   // He has no camera, and takes part by sound.
   await eventually(async () => expect(await pictures(hers)).toEqual({ [LENA]: null, [OMAR]: null }));
   await eventually(async () => expect(await heard(hers)).toEqual([BLUE.tone]));
@@ -153,7 +154,7 @@ test('somebody whose client was killed is back once, and the host ends the meeti
   expect(await hers.$$eval('.participant-row', (rows) => rows.length)).toBe(2);
 
   await lena.click('button', 'Close', hers);
-  await (await hers.waitForSelector('text/End the meeting too'))!.click();
+  await clickOn(hers, 'text/End the meeting too');
   await lena.click('button', 'OK', hers);
   await his.waitForSelector('text/The meeting has ended.');
   await Promise.all([closed(lena), closed(again)]);
@@ -247,7 +248,7 @@ test('the host mutes all and gives the word, makes somebody else host, who shows
   const press = async (page: Page, name: string, button: string) => {
     const row = `::-p-xpath(//li[.//bdi[.="${name}"]])`;
     await (await page.waitForSelector(row))!.hover();
-    await (await page.waitForSelector(`${row} >>> button[title="${button}"]`))!.click();
+    await clickOn(page, `${row} >>> button[title="${button}"]`);
   };
   const choose = async (client: Client, page: Page, name: string, item: string) => {
     await press(page, name, 'More');
@@ -255,7 +256,7 @@ test('the host mutes all and gives the word, makes somebody else host, who shows
   };
   await eventually(async () => expect((await heard(hers)).toSorted()).toEqual([BLUE.tone, GREEN.tone]));
 
-  await (await hers.waitForSelector('.conf-participants footer ::-p-text(MORE)'))!.click();
+  await clickOn(hers, '.conf-participants footer ::-p-text(MORE)');
   await lena.click('menuitem', 'MUTE ALL', hers);
   await (await hers.waitForSelector('aria/Allow participants to unmute themselves[role="checkbox"]'))!.press('Space');
   await reads(his, 'All participants have been muted.', lena.click('button', 'OK', hers));
@@ -277,7 +278,7 @@ test('the host mutes all and gives the word, makes somebody else host, who shows
   await choose(omar, his, MEI, 'REMOVE');
   await reads(meis, "You've been removed from the meeting.", omar.click('button', 'OK', his));
   await closed(mei);
-  await (await his.waitForSelector('.conf-participants footer ::-p-text(MORE)'))!.click();
+  await clickOn(his, '.conf-participants footer ::-p-text(MORE)');
   await reads(hers, 'The host has locked the meeting', omar.click('menuitem', 'LOCK MEETING', his));
   const again = await enterMeeting(mei, 'mei');
   await again.waitForSelector('text/Meeting locked.');

@@ -4,6 +4,7 @@ import { testClient } from '../service/testing';
 import type { Client } from './support/client';
 import { MeetingPerson } from './support/meetingPerson';
 import { send } from './support/messages';
+import { clickOn } from './support/clickOn';
 import { enter, isIn } from './support/signIn';
 import { World } from './support/world';
 
@@ -79,7 +80,7 @@ it('a meeting is planned, changed and called off with everybody who is invited',
   await lena.click('button', 'Add');
   const picker = await lena.see('dialog', 'Invite participants');
   await lena.click('checkbox', 'Omar Fields');
-  await (await picker.waitForSelector('aria/OK[role="button"]'))!.click();
+  await clickOn(picker, 'aria/OK[role="button"]');
   await lena.main.waitForSelector('text/Participants 2');
 
   await lena.click('button', 'OK');
@@ -120,7 +121,7 @@ it('a guest waits until the host lets her in; one who is denied reads so, and st
   const omar = new MeetingPerson(world.service.address, await testClient(world.service.address).signIn('omar'));
   const [lena, mei] = await Promise.all([openMeetings(), openMeetings('mei', 'Mei Rivers')]);
   await lena.click('button', 'Schedule');
-  await (await lena.main.waitForSelector('text/Allow sharing'))!.click();
+  await clickOn(lena.main, 'text/Allow sharing');
   await lena.click('button', 'OK');
   await lena.click('button', 'JOIN');
   await joinFromDialog(lena);
@@ -144,7 +145,7 @@ it('a guest waits until the host lets her in; one who is denied reads so, and st
   await mei.click('button', 'JOIN');
   const outside = await mei.window(ROOM);
   await outside.waitForSelector('text/Please wait. The host still needs to confirm your request.');
-  await (await hers.waitForSelector('text/Waiting (1)'))!.click();
+  await clickOn(hers, 'text/Waiting (1)');
   await lena.click('button', 'ACCEPT', hers);
   await mei.see('complementary', 'Participants', outside);
   await outside.waitForSelector('text/Lena Brook');

@@ -4,6 +4,7 @@ import { expect, test, vi } from 'vitest';
 import { testClient } from '../service/testing';
 import type { ImsnsStore } from '../src/im/renderer/store';
 import type { Client } from './support/client';
+import { clickOn } from './support/clickOn';
 import { enter, signIn } from './support/signIn';
 import { snsClient } from './support/snsClient';
 import { World } from './support/world';
@@ -186,7 +187,7 @@ test('a group that failed to load, and who leaves it, look the same in every win
   /** The group's row and its chat, as a person finds them. */
   const look = async (client: Client, count: number) => {
     await (await client.see('button', 'Messages')).press('Enter');
-    await (await client.main.waitForSelector('[role="listitem"] button ::-p-text(Trip)', { timeout: 30_000 }))!.click();
+    await clickOn(client.main, '[role="listitem"] button ::-p-text(Trip)');
     await client.see('heading', 'Trip');
     await client.main.waitForSelector(`.chat-header ::-p-text((${count}))`);
     await client.see('textbox', 'Write something');

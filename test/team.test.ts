@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { startWith, until } from './support/chat';
 import type { Client } from './support/client';
+import { clickOn } from './support/clickOn';
 import { World } from './support/world';
 
 const world = new World();
@@ -8,7 +9,7 @@ const world = new World();
 const bubbles = ({ main }: Client) => main.$$eval('.bubble-bar button', (all) => all.map((each) => each.textContent.trim()));
 
 async function openTeam(client: Client): Promise<void> {
-  await (await client.main.waitForSelector('.conversation ::-p-text(Garden)'))!.click();
+  await clickOn(client.main, '.conversation ::-p-text(Garden)');
   await client.see('heading', 'Garden');
 }
 
@@ -19,7 +20,7 @@ test('a team has a notice and votes beside its chat', async () => {
   const [lena, omar] = await Promise.all([startWith(world, 'lena'), startWith(world, 'omar')]);
   await lena.click('button', 'Add');
   await lena.click('menuitem', 'Create group');
-  await (await lena.main.waitForSelector('.team-templates ::-p-text(Team)'))!.click();
+  await clickOn(lena.main, '.team-templates ::-p-text(Team)');
   await (await lena.see('textbox', 'Name')).type('Garden');
   await lena.click('button', 'CREATE');
   await lena.click('button', 'ADD MEMBERS');

@@ -6,6 +6,7 @@ import { join } from 'node:path';
 import { setTimeout as delay } from 'node:timers/promises';
 import { connect, type Browser, type ElementHandle, type Frame, type Page } from 'puppeteer-core';
 import { debuggerOf } from './debuggerOf';
+import { clickOn } from './clickOn';
 
 export interface ClientOptions {
   /** Address of the local service that this client uses. */
@@ -109,12 +110,7 @@ export class Client {
   }
 
   async click(role: string, name: string, page: Page | Frame = this.main): Promise<void> {
-    const element = await this.see(role, name, page);
-    await element.evaluate(standsStill);
-    await element.click().catch((error: Error) => {
-      // The press may close its own window before the button is let go.
-      if (error.name !== 'TargetCloseError') throw error;
-    });
+    await clickOn(page, `aria/${name}[role="${role}"]`);
   }
 
   /** Settles once the controller has ended. */
@@ -177,16 +173,6 @@ export class Client {
     this.process.kill(signal);
     await ended;
   }
-}
-
-/** Menus and dialogs move while they open, and a click would meet their neighbours. */
-async function standsStill(element: Element): Promise<void> {
-  const place = () => JSON.stringify(element.getBoundingClientRect());
-  let before: string;
-  do {
-    before = place();
-    await new Promise((resolve) => setTimeout(resolve, 30));
-  } while (place() !== before);
 }
 
 /** Waits until the client has said something in its log. */
