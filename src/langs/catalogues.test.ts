@@ -45,6 +45,8 @@ const exceptions: Record<string, string[]> = {
     'CONF_TITLE_JOINTYPE',
     'KVT_Course_End_Tip',
   ],
+  'holds U+00A0': ['KVT_Liveportal_CoursePage'],
+  'lacks its number': ['CONF_ERR_CODE_2009'],
   'lacks forms of its plural family': ['CONF_HOLDING_REMOVE_SOME_ONE', 'CONF_BAND_CLEAR_OTHER', 'CONF_VIDEORESOLUTION_OTHER'],
   // Marks of the sign-in that nobody shows, and names of the meeting's constants.
   'is used but has no text': [
@@ -58,7 +60,40 @@ const exceptions: Record<string, string[]> = {
   ],
 };
 
+/** Characters that nobody sees, each with the languages that have it in a catalogue. All others have got in by mistake. */
+const unseen: Record<string, Record<string, string>> = {
+  '/src/langs/': {
+    '\u00A0': 'cs_CZ de_DE et_EE fi_FI fr_FR it_IT lt_LT lv_LV nb_NO pl_PL pt_PT sv_SE',
+    '\u200E\u200F': 'iw_IL',
+    '\u202A\u202C': 'ar_SA',
+  },
+  '/src/im/langs/': {
+    '\u00A0': 'et_EE fr_FR lt_LT lv_LV pl_PL sk_SK sl_SI sv_SE',
+    '\u2011': 'fi_FI',
+    '\u200E\u200F': 'iw_IL',
+    '\u202A\u202C': 'ar_SA iw_IL',
+  },
+  '/src/conference/langs/': {
+    '\u00A0': 'cs_CZ de_DE el_GR et_EE fr_FR lt_LT lv_LV uk_UA',
+    '\u200B': 'sv_SE',
+    '\u200F': 'ar_SA iw_IL',
+    '\u202A\u202C': 'ar_SA',
+  },
+  '/src/classroom/langs/': {
+    '\u00A0': 'cs_CZ es_ES es_US et_EE fi_FI fr_FR in_ID it_IT lt_LT lv_LV ms_MY nb_NO pt_PT sk_SK sl_SI sv_SE uk_UA zh_CN zh_TW',
+    '\u200B': 'de_DE',
+    '\u2011': 'fi_FI',
+    '\u200E\u200F': 'ar_SA iw_IL',
+  },
+};
+const UNSEEN = /[\u00A0\u00AD\u200B-\u200F\u2011\u202A-\u202E\u2060-\u2069\uFEFF]/g;
+
+/** They tell people what the button in `OV_Login_Agree` means. */
+const NAMES_BUTTON = new Set(['OV_Login_NeedNetwork', 'OV_PrivacyLinkDesriptionWithStyle', 'OV_OrvaneAgreementOverseaAgreeingEx']);
+
 const FORMS = ['ZERO', 'ONE', 'TWO', 'FEW', 'MANY', 'OTHER'];
+/** Without what is the same in every language. */
+const wordsOf = (text: string) => text.replace(/\{\w+\}|Orvane|Quandor( ID)?|HTTP/gi, '').match(/\p{L}{2,}/gu) ?? [];
 const placeholders = (text: string) => (text.match(/\{\w+\}/g) ?? []).sort().join();
 
 /** The languages of one catalogue, English first. */
@@ -69,7 +104,9 @@ function languagesIn(folder: string): [code: string, texts: TextTable][] {
     .sort(([a], [b]) => Number(b === 'en_US') - Number(a === 'en_US'));
 }
 
-function* faultsOf(code: string, texts: TextTable, english: TextTable): Generator<[key: string, fault: string]> {
+function* faultsOf(code: string, texts: TextTable, english: TextTable, folder: string): Generator<[key: string, fault: string]> {
+  const capitals = (text: string) => text.toLocaleUpperCase(code.replace('_', '-'));
+  const marks = Object.entries(unseen[folder] ?? {}).filter(([, languages]) => languages.includes(code));
   // British English holds only what it writes otherwise.
   if (code !== 'en_GB') for (const key in english) if (!(key in texts)) yield [key, 'is missing'];
   for (const [key, text] of Object.entries(texts)) {
@@ -82,6 +119,15 @@ function* faultsOf(code: string, texts: TextTable, english: TextTable): Generato
     if (text === '') yield [key, 'is empty'];
     else if (text !== text.trim()) yield [key, 'begins or ends with a blank'];
     if (/[<>&]/.test(text)) yield [key, 'holds a character of markup'];
+    if (code !== 'en_US' && text === original && wordsOf(text).length > 1) yield [key, 'is still English'];
+    if (text !== text.normalize('NFC')) yield [key, 'has characters in parts'];
+    for (const mark of new Set(text.match(UNSEEN))) {
+      if (!marks.some(([own]) => own.includes(mark))) yield [key, `holds U+${mark.charCodeAt(0).toString(16).toUpperCase().padStart(4, '0')}`];
+    }
+    if (NAMES_BUTTON.has(key) && !capitals(text).includes(capitals(texts.OV_Login_Agree!))) yield [key, 'names another button'];
+    if (key.endsWith('_Import_DefaultName') && /[\\/:*?"<>|]|\.$/.test(text)) yield [key, 'is no name for a file'];
+    const error = /^CONF_ERR_CODE_(\d+)$/.exec(key)?.[1];
+    if (error && !text.includes(error)) yield [key, 'lacks its number'];
     for (const name of [/orvane/i, /quandor/i]) {
       if (original && name.test(original) && !name.test(text)) yield [key, 'lacks the name as it is written in Latin letters'];
     }
@@ -95,7 +141,7 @@ test.each(Object.keys(catalogues))('the texts in %s are whole and fit the Englis
   const languages = languagesIn(folder).filter(([code]) => code !== PSEUDO_LANGUAGE);
   const english = languages[0]![1];
   const faults = languages.flatMap(([code, texts]) =>
-    [...faultsOf(code, texts, english)]
+    [...faultsOf(code, texts, english, folder)]
       .filter(([key, fault]) => !isMeant(code, key, fault))
       .map(([key, fault]) => `${folder}${code}.json: ${key} ${fault}`),
   );

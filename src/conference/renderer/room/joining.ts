@@ -29,7 +29,7 @@ function failureText(code: number | string): string {
   const key = FAILURES[code] ?? `CONFERENCE_MODULE.CONF_ERR_CODE_${code}`;
   const text = i18n.textOf(key) ?? i18n.t('CONFERENCE_MODULE.CONF_JOIN_FAIL_TIP');
   // Each language has a mark of its own between number and text.
-  return Number(code) === ConferenceErrorCodes.JOIN_ERR_CONF_LOCKED ? text.replace(/^\d+\P{L}*/u, '') : text;
+  return Number(code) === ConferenceErrorCodes.JOIN_ERR_CONF_LOCKED ? text.replace(/^\P{L}+/u, '') : text;
 }
 
 interface Surroundings {
