@@ -11,6 +11,7 @@ import { loadModules } from '@/renderer/modules';
 import { createRegistry } from '@/renderer/registry';
 import { PSEUDO_LANGUAGE, type TextTable } from './catalogue';
 import { i18n } from './index';
+import { pluralForm } from './plural';
 
 // Any window but the main one: that would sign in.
 vi.mock('@/platform/runtime/renderer', () => ({ runtime: { kind: 'other' } }));
@@ -33,19 +34,23 @@ const catalogues = {
 const exceptions: Record<string, string[]> = {
   'has no English text': ['zh_CN OV_site_no_number'],
   'is missing': ['zh_CN KVT_Course_Create_Now'],
-  'has other placeholders than English': ['HOUR', 'MINUTE'].flatMap((unit) =>
-    ['ZERO', 'TWO', 'FEW', 'MANY'].map((form) => `en_GB CONF_TIME_PICKER_${unit}_${form}`),
-  ),
   'is empty': ['OV_Contact_AgreedAddFriend', 'OV_Message_SetUp', 'OV_Message_crowd'].map((key) => `zh_CN ${key}`),
-  'begins or ends with a blank': ['OV_Contact_No_Friend_EUR', 'en_US KVT_Liveportal_CoursePage'],
+  'begins or ends with a blank': [
+    'OV_Contact_No_Friend_EUR',
+    'KVT_Liveportal_CoursePage',
+    ...['KVT_Course_Type', 'KVT_Course_Status', 'KVT_Class_Time', 'KVT_Classess'].map((key) => `fr_FR ${key}`),
+  ],
   'holds a character of markup': [
     'OV_Login_Unload_Title_Or',
-    'en_US KVT_Normal_Quickly',
+    'KVT_Normal_Quickly',
     // Ways through the pages, never set as markup.
     'CONF_TITLE_JOINTYPE',
     'KVT_Course_End_Tip',
   ],
   'holds U+00A0': ['KVT_Liveportal_CoursePage'],
+  // Names.
+  'is still English': ['OV_Message_FanClub'],
+  'lacks the name as it is written in Latin letters': ['zh_HK CONF_FORCE_UPGRADE_VERSION', 'zh_TW CONF_FORCE_UPGRADE_VERSION'],
   'lacks its number': ['CONF_ERR_CODE_2009'],
   'lacks forms of its plural family': ['CONF_HOLDING_REMOVE_SOME_ONE', 'CONF_BAND_CLEAR_OTHER', 'CONF_VIDEORESOLUTION_OTHER'],
   // Marks of the sign-in that nobody shows, and names of the meeting's constants.
@@ -70,7 +75,7 @@ const unseen: Record<string, Record<string, string>> = {
   '/src/im/langs/': {
     '\u00A0': 'et_EE fr_FR lt_LT lv_LV pl_PL sk_SK sl_SI sv_SE',
     '\u2011': 'fi_FI',
-    '\u200E\u200F': 'iw_IL',
+    '\u200E\u200F': 'ar_SA iw_IL',
     '\u202A\u202C': 'ar_SA iw_IL',
   },
   '/src/conference/langs/': {
@@ -96,6 +101,17 @@ const FORMS = ['ZERO', 'ONE', 'TWO', 'FEW', 'MANY', 'OTHER'];
 const wordsOf = (text: string) => text.replace(/\{\w+\}|Orvane|Quandor( ID)?|HTTP/gi, '').match(/\p{L}{2,}/gu) ?? [];
 const placeholders = (text: string) => (text.match(/\{\w+\}/g) ?? []).sort().join();
 
+/** These say some counts in words. */
+const COUNTS_IN_WORDS = new Set(['ar_SA', 'ms_MY']);
+/** Whether a form of a plural family may have the count where English has none, or none where English has it. */
+function mayCount(code: string, key: string, text: string): boolean {
+  const form = FORMS.find((each) => key.endsWith(`_${each}`));
+  if (!form) return false;
+  if (!placeholders(text)) return COUNTS_IN_WORDS.has(code);
+  // The schedule's form has its numbers in fields of their own, from 0 to 59.
+  return key.startsWith('CONF_TIME_PICKER_') && !Array.from({ length: 60 }, (_, count) => pluralForm(code, count)).includes(form);
+}
+
 /** The languages of one catalogue, English first. */
 function languagesIn(folder: string): [code: string, texts: TextTable][] {
   return Object.entries(files)
@@ -113,7 +129,7 @@ function* faultsOf(code: string, texts: TextTable, english: TextTable, folder: s
     const original = english[key];
     const family = FORMS.find((form) => key.endsWith(`_${form}`)) && key.slice(0, key.lastIndexOf('_'));
     if (original === undefined) yield [key, 'has no English text'];
-    else if (placeholders(text) !== placeholders(original)) yield [key, 'has other placeholders than English'];
+    else if (placeholders(text) !== placeholders(original) && !mayCount(code, key, text)) yield [key, 'has other placeholders than English'];
     if (/(\{\w+\}).*\1/s.test(text)) yield [key, 'holds a placeholder twice'];
     if (family && FORMS.some((form) => !(`${family}_${form}` in english))) yield [key, 'lacks forms of its plural family'];
     if (text === '') yield [key, 'is empty'];

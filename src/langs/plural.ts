@@ -6,7 +6,7 @@ import { fillPlaceholders } from './placeholders';
 const rules = new Map<string, Intl.PluralRules | undefined>();
 
 /** The form that a language uses for a count: `ONE`, `FEW`, … One that the platform doesn't know has one form. */
-function pluralForm(code: string, count: number): string {
+export function pluralForm(code: string, count: number): string {
   if (!rules.has(code)) {
     const [tag] = Intl.PluralRules.supportedLocalesOf(code.replace('_', '-'));
     rules.set(code, tag ? new Intl.PluralRules(tag) : undefined);

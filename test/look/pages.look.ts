@@ -1,0 +1,110 @@
+import { mkdir, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { Page } from 'puppeteer-core';
+import { test } from 'vitest';
+import { READY_MADE_PASSWORD } from '../../service/record';
+import type { Client } from '../support/client';
+import { openLesson } from '../support/lesson';
+import { testBrowser } from '../support/testDevices';
+import { World } from '../support/world';
+
+/** Saves pictures of the main pages in the languages that `LOOK` names, and lists the texts that are cut off. Nothing fails. */
+const languages = process.env.LOOK!.split(',');
+const folder = join(process.cwd(), 'look');
+/** The least that the windows allow. */
+const MAIN = { width: 996, height: 652 };
+const LESSON = { width: 800, height: 600 };
+
+const world = new World();
+
+/** Texts that don't fit their place, or stand outside the window. */
+const cutTexts = (page: Page) =>
+  page.evaluate(() => {
+    const texts = document.createTreeWalker(document.body, NodeFilter.SHOW_TEXT);
+    const cut = new Set<string>();
+    while (texts.nextNode()) {
+      const text = texts.currentNode.textContent!.trim();
+      const element = texts.currentNode.parentElement!;
+      if (!text || !element.checkVisibility({ opacityProperty: true, visibilityProperty: true })) continue;
+      const range = document.createRange();
+      range.selectNodeContents(texts.currentNode);
+      const place = range.getBoundingClientRect();
+      if (!place.width) continue;
+      for (let box: Element | null = element; box && box !== document.body; box = box.parentElement) {
+        const { overflowX, overflowY } = getComputedStyle(box);
+        if (overflowX === 'visible' && overflowY === 'visible') continue;
+        const { left, right, top, bottom } = box.getBoundingClientRect();
+        // For screen readers only, or on a page that is turned away.
+        if (right - left < 2 || place.right <= left || place.left >= right) break;
+        const isWide = overflowX !== 'auto' && overflowX !== 'scroll' && (place.left < left - 1 || place.right > right + 1);
+        const isHigh = overflowY === 'hidden' && (place.top < top - 3 || place.bottom > bottom + 3);
+        if (isWide || isHigh) cut.add(text);
+        if (overflowY === 'auto' || overflowY === 'scroll') break;
+      }
+    }
+    return [...cut];
+  });
+
+test.for(languages)('%s', { timeout: 300_000 }, async (language) => {
+  await mkdir(join(folder, language), { recursive: true });
+  const found: Record<string, string[]> = {};
+  async function look(page: Page, name: string, size = MAIN): Promise<void> {
+    await page.setViewport(size);
+    // Pages fade in.
+    await new Promise((resolve) => setTimeout(resolve, 700));
+    await page.screenshot({ path: join(folder, language, `${name}.png`) });
+    const cut = await cutTexts(page);
+    if (cut.length) found[name] = cut;
+  }
+
+  async function start(account: string, tone: number): Promise<Client> {
+    const userData = join(tmpdir(), `orvane-look-${language}-${account}-${process.pid}`);
+    await mkdir(userData, { mode: 0o700 });
+    await writeFile(join(userData, 'config.json'), JSON.stringify({ my: { locale: language } }));
+    const client = await world.start(undefined, { userData, env: { ORVANE_BROWSER: testBrowser(userData, { person: true, tone }) } });
+    if (account === 'lena') await look(client.main, 'start');
+    await client.main.locator('.landing-log-in').click();
+    if (account === 'lena') await look(client.main, 'terms');
+    await client.main.locator('.sign-agreement-actions .el-button--primary').click();
+    const provider = await client.main.waitForFrame((frame) => frame.url().includes('/account/sign-in'));
+    const [name, password] = ['input:not([type=password])', 'input[type=password]'].map((field) => provider.locator(`${field}:not([type=hidden])`));
+    await name!.fill(account);
+    await password!.fill(READY_MADE_PASSWORD);
+    await provider.locator('button[type=submit], form button').click();
+    await client.main.waitForFunction(() => location.hash.includes('im'), { timeout: 30_000 });
+    return client;
+  }
+
+  const lena = await start('lena', 500);
+  const omar = await start('omar', 1500);
+  const { classroom } = world.service.control;
+  const course = classroom.addCourse('lena', ['omar'], { name: 'Physics' });
+  const lesson = classroom.addLesson(course.id, { startTime: Date.now(), name: 'Light' });
+
+  async function go(route: string, name: string): Promise<void> {
+    await lena.main.evaluate((to) => (location.hash = to), route);
+    await look(lena.main, name);
+  }
+  for (const [name, route] of Object.entries({
+    messages: '#/imNoMessage',
+    contacts: '#/contact',
+    invites: '#/newInvite',
+    groups: '#/myTeam',
+    meetings: '#/conference',
+    desk: '#/desk/deskTab',
+    courses: '#/desk/classroom/course',
+    course: `#/desk/classroom/course/courseInfo/${course.id}`,
+    lesson: `#/desk/classroom/chapter/${lesson.id}`,
+    classes: '#/desk/classroom/class',
+    settings: '#/settings',
+  })) {
+    await go(route, name);
+  }
+  const tutor = await openLesson(lena, 'creator', lesson);
+  const student = await openLesson(omar, 'student', lesson);
+  await tutor.locator('.te-camera-buttons > button:last-child').click();
+  await look(tutor, 'tutor', LESSON);
+  await look(student, 'student', LESSON);
+  await writeFile(join(folder, language, 'cut.json'), JSON.stringify(found, null, 2));
+});
