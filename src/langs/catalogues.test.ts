@@ -49,7 +49,7 @@ const exceptions: Record<string, string[]> = {
   ],
   'holds U+00A0': ['KVT_Liveportal_CoursePage'],
   // Names.
-  'is still English': ['OV_Message_FanClub'],
+  'is still English': ['OV_Message_FanClub', 'pl_PL OV_System_Proxy'],
   'lacks the name as it is written in Latin letters': ['zh_HK CONF_FORCE_UPGRADE_VERSION', 'zh_TW CONF_FORCE_UPGRADE_VERSION'],
   'lacks its number': ['CONF_ERR_CODE_2009'],
   'lacks forms of its plural family': ['CONF_HOLDING_REMOVE_SOME_ONE', 'CONF_BAND_CLEAR_OTHER', 'CONF_VIDEORESOLUTION_OTHER'],
