@@ -6,7 +6,7 @@ import type { ServiceAddresses } from '../addresses';
 import type { Method } from '../clientApi/call';
 import { RESULT } from '../clientApi/codes';
 import { hasRefusedWords } from '../clientApi/nickname';
-import { pageLanguage, type PageLanguage } from '../pages/page';
+import { pageLanguage } from '../pages/page';
 import { Refusal } from '../refusal';
 import { describeCourse, describeLesson } from './describe';
 import { templateLayout } from '../team/templates';
@@ -16,11 +16,17 @@ import type { School } from './school';
 const ACCENT = '#1f6feb';
 const RUNNING = { class: 'schedule-running', tipsBackground: '#1a8f54' };
 
-const TEXTS: Record<PageLanguage, { classroom: string; meetings: string; running: string }> = {
-  en: { classroom: 'Online classroom', meetings: 'Meetings', running: 'In progress' },
-  zh: { classroom: '在线课堂', meetings: '会议', running: '进行中' },
-  ar: { classroom: 'الفصل الدراسي', meetings: 'الاجتماعات', running: 'جارٍ الآن' },
+/** In every language that has texts of its own, by its file. */
+const TEXTS = {
+  classroom: import.meta.glob<string>(['/src/langs/*.json', '!**/{en_GB,zz_ZX}.json'], { import: 'OV_Online_Classroom', eager: true }),
+  meetings: import.meta.glob<string>(['/src/langs/*.json', '!**/{en_GB,zz_ZX}.json'], { import: 'OV_Meeting', eager: true }),
+  running: import.meta.glob<string>(['/src/classroom/langs/*.json', '!**/{en_GB,zz_ZX}.json'], { import: 'KVT_Ongoing', eager: true }),
 };
+
+function textIn(language: string, name: keyof typeof TEXTS): string {
+  const own = Object.entries(TEXTS[name]);
+  return (own.find(([path]) => path.endsWith(`/${language}.json`)) ?? own.find(([path]) => path.endsWith('/en_US.json'))!)[1];
+}
 
 const coloured = (icon: string) => icon.replaceAll('currentColor', ACCENT);
 
@@ -30,16 +36,16 @@ export const APP_ICONS: Record<string, string> = { classroom: coloured(chalkboar
 /** Where a client goes for each app. */
 const APPS = { classroom: 'ui://classroom/home', meetings: 'ui://conference' } as const;
 
-function appsOf({ DES }: ServiceAddresses, language: PageLanguage) {
+function appsOf({ DES }: ServiceAddresses, language: string) {
   return (['classroom', 'meetings'] as const).map((app) => ({
     detailId: APPS[app],
     icon: `${DES}/icons/${app}.svg`,
-    name: TEXTS[language][app],
+    name: textIn(language, app),
   }));
 }
 
 /** What is left of today, next first. Each holds all that is needed to go into the lesson. */
-function lessonsOf(school: School, userId: string, language: PageLanguage) {
+function lessonsOf(school: School, userId: string, language: string) {
   const tomorrow = new Date().setHours(24, 0, 0, 0);
   const lessons = school.courses.of(userId).flatMap((course) => {
     const { type, displayId, role } = describeCourse(school, course, userId);
@@ -59,7 +65,7 @@ function lessonsOf(school: School, userId: string, language: PageLanguage) {
     .sort((a, b) => a.startTime.localeCompare(b.startTime))
     .map((lesson) => {
       const isRunning = lesson.status === LESSON_STATUS.IN_PROGRESS;
-      return { ...lesson, tips: isRunning ? TEXTS[language].running : '', ...(isRunning && RUNNING) };
+      return { ...lesson, tips: isRunning ? textIn(language, 'running') : '', ...(isRunning && RUNNING) };
     });
 }
 
@@ -74,9 +80,9 @@ export function deskMethods(school: School): Record<string, Method> {
 
     'client.getTabDetail'(call) {
       const { id } = call.account();
-      const language = pageLanguage(call.sign().locale);
+      const language = String(call.sign().locale);
       const uri = call.text('uri');
-      if (uri === 'teamtemplates') return { layoutData: [templateLayout(call.context.addresses, language)] };
+      if (uri === 'teamtemplates') return { layoutData: [templateLayout(call.context.addresses, pageLanguage(language))] };
       if (uri !== 'Fennick_tab_myDesk') return { layoutData: [] };
       const card = (layoutName: string, layoutId: number, list: object[]) => ({ layoutName, layoutId, dataList: [{ list }] });
       return {

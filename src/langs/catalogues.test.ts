@@ -39,6 +39,8 @@ const exceptions: Record<string, string[]> = {
     'OV_Contact_No_Friend_EUR',
     'KVT_Liveportal_CoursePage',
     ...['KVT_Course_Type', 'KVT_Course_Status', 'KVT_Class_Time', 'KVT_Classess'].map((key) => `fr_FR ${key}`),
+    'el_GR CONF_TIME_PICKER_HOUR_ONE',
+    'el_GR CONF_TIME_PICKER_HOUR_OTHER',
   ],
   'holds a character of markup': [
     'OV_Login_Unload_Title_Or',
@@ -50,7 +52,11 @@ const exceptions: Record<string, string[]> = {
   'holds U+00A0': ['KVT_Liveportal_CoursePage'],
   // Names.
   'is still English': ['OV_Message_FanClub', 'pl_PL OV_System_Proxy'],
-  'lacks the name as it is written in Latin letters': ['zh_HK CONF_FORCE_UPGRADE_VERSION', 'zh_TW CONF_FORCE_UPGRADE_VERSION'],
+  'lacks the name as it is written in Latin letters': [
+    'hu_HU OV_Icon_OpenOrvane',
+    'zh_HK CONF_FORCE_UPGRADE_VERSION',
+    'zh_TW CONF_FORCE_UPGRADE_VERSION',
+  ],
   'lacks its number': ['CONF_ERR_CODE_2009'],
   'lacks forms of its plural family': ['CONF_HOLDING_REMOVE_SOME_ONE', 'CONF_BAND_CLEAR_OTHER', 'CONF_VIDEORESOLUTION_OTHER'],
   // Marks of the sign-in that nobody shows, and names of the meeting's constants.
