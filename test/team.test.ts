@@ -43,8 +43,11 @@ test('a team has a notice and votes beside its chat', async () => {
   await goOn();
   await lena.click('button', 'POST');
   await until(async () => expect(await bubbles(omar)).toEqual(['Group notice']));
-  await omar.click('button', 'Group notice');
-  await omar.main.waitForSelector('text/Bring boots');
+  // His client may not know yet that the service is back, and says so in the drawer, which lies over the button.
+  await until(async () => {
+    await (await omar.see('button', 'Group notice')).press('Enter');
+    await omar.main.waitForSelector('text/Bring boots', { timeout: 2000 });
+  });
 
   // The drawer lies over the button.
   await (await omar.see('button', 'Group settings')).press('Enter');
