@@ -81,7 +81,7 @@ export const receivedServer =
         return `<h2>${title}: ${entries.length}</h2><ul>${items.join('\n')}</ul>`;
       });
       const body = `<main class="text"><h1>What clients have sent</h1>${sections.join('\n')}</main>`;
-      return sendPage(reply, { language: 'en', title: 'What clients have sent', body });
+      return sendPage(reply, { language: 'en_US', title: 'What clients have sent', body });
     });
     app.get<{ Params: { entry: string } }>('/received/:entry', (request, reply) => {
       const file = received.file(Number(request.params.entry));

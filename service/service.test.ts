@@ -31,10 +31,10 @@ describe('the sign-in page', () => {
   const complete = { response_type: 'code', client_id: '1', redirect_uri: 'http://127.0.0.1/pclogin' };
 
   test.each([
-    ['en_US', 'lang="en" dir="ltr"', 'Sign in to Orvane'],
-    ['zh_CN', 'lang="zh" dir="ltr"', '登录 Orvane'],
-    ['ar_SA', 'lang="ar" dir="rtl"', 'تسجيل الدخول إلى Orvane'],
-    ['fr_FR', 'lang="en" dir="ltr"', 'Sign in to Orvane'],
+    ['en_US', 'lang="en-US" dir="ltr"', 'Sign in to Orvane'],
+    ['zh_CN', 'lang="zh-CN" dir="ltr"', '登录 Orvane'],
+    ['ar_SA', 'lang="ar-SA" dir="rtl"', 'تسجيل الدخول إلى Orvane'],
+    ['xx_XX', 'lang="en-US" dir="ltr"', 'Sign in to Orvane'],
   ])('comes second, in the language asked for (%s)', async (lang, root, title) => {
     const first = await (await authorize({ ...complete, lang })).text();
     const second = await fetch(new URL(/href="(\/account[^"]+)"/.exec(first)![1]!, service.address));

@@ -4,12 +4,12 @@ import { hasRefusedWords, isNickname } from '../clientApi/nickname';
 import { readSign } from '../clientApi/sign';
 import { signInState } from '../clientApi/signIn';
 import type { ServiceContext } from '../context';
-import { escapeHtml, pageLanguage, sendPage } from '../pages/page';
+import { groupIn, pageLanguage } from '../langs';
+import { escapeHtml, sendPage } from '../pages/page';
 import type { Account } from '../record';
 import { documentPage } from '../web/documents';
 import { portrait } from './portrait';
 import { signInPage } from './signInPage';
-import { TEXTS } from './texts';
 
 /**
  * Milliseconds. The client counts finished loads, and the browser reports the first page's only after that page has
@@ -50,7 +50,7 @@ export function accountServer(context: ServiceContext): FastifyPluginCallback {
   return (app, _options, done) => {
     app.get<{ Querystring: Record<string, string | undefined> }>('/oauth2/v2/authorize', ({ query }, reply) => {
       const language = pageLanguage(query.lang);
-      const { opening, wrongAddress, signIn } = TEXTS[language];
+      const { opening, wrongAddress, signIn } = groupIn(language, 'account');
       if (query.response_type !== 'code' || !query.client_id || !query.redirect_uri) {
         reply.code(400);
         const body = `<main class="text">${escapeHtml(wrongAddress)}</main>`;
@@ -66,7 +66,7 @@ export function accountServer(context: ServiceContext): FastifyPluginCallback {
       await wait(SECOND_PAGE_DELAY);
       return sendPage(reply, {
         language,
-        title: TEXTS[language].signInTitle,
+        title: groupIn(language, 'account').signInTitle,
         body: signInPage(language, accounts.readyMade()),
         assets: ['signIn.css', 'signIn.js'],
       });
@@ -76,7 +76,7 @@ export function accountServer(context: ServiceContext): FastifyPluginCallback {
       '/sign-in',
       { schema: texts('account', 'password', 'sign', 'language') },
       async ({ body: { account: name, password, sign, language } }) => {
-        const { accountMissing, passwordMissing, wrongPassword, wrongAddress } = TEXTS[pageLanguage(language)];
+        const { accountMissing, passwordMissing, wrongPassword, wrongAddress } = groupIn(pageLanguage(language), 'account');
         if (!name.trim()) return { error: accountMissing, field: 'account' };
         if (!password) return { error: passwordMissing, field: 'password' };
         const account = await accounts.check(name.trim(), password);
@@ -89,7 +89,7 @@ export function accountServer(context: ServiceContext): FastifyPluginCallback {
       '/create',
       { schema: texts('nickname', 'account', 'password', 'sign', 'language') },
       async ({ body: { nickname, account, password, sign, language } }) => {
-        const answers = TEXTS[pageLanguage(language)];
+        const answers = groupIn(pageLanguage(language), 'account');
         const name = account.trim();
         const country = readSign(sign)?.country;
         if (!country) return { error: answers.wrongAddress };

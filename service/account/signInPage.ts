@@ -1,6 +1,7 @@
-import { escapeHtml, type PageLanguage } from '../pages/page';
+import type { LanguageCode } from '@/langs/languageList';
+import { groupIn } from '../langs';
+import { escapeHtml } from '../pages/page';
 import { READY_MADE_PASSWORD, type Account } from '../record';
-import { TEXTS } from './texts';
 
 interface Field {
   name: string;
@@ -26,8 +27,8 @@ ${inputs.join('\n')}
 </form>`;
 }
 
-export function signInPage(language: PageLanguage, friends: Account[]): string {
-  const texts = TEXTS[language];
+export function signInPage(language: LanguageCode, friends: Account[]): string {
+  const texts = groupIn(language, 'account');
   const change = (question: string, id: string, label: string) =>
     `${escapeHtml(question)} <button type="button" data-show="${id}">${escapeHtml(label)}</button>`;
   const people = friends.map(

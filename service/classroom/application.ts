@@ -1,7 +1,7 @@
 import { createHmac } from 'node:crypto';
 import { RESULT_CODE, TUTOR_AGREEMENT } from '@/classroom/common/records';
 import { pictureTypeOf } from '@/common/pictureType';
-import type { PageLanguage } from '../pages/page';
+import { textsIn } from '../langs';
 import type { AgreementKey } from '../record';
 import { Refusal } from '../refusal';
 import type { Call, Operations } from './call';
@@ -14,17 +14,7 @@ const REAL_NAME = '/edu/edge/user/v1/realName';
 const CHILD_ACCOUNT = 1;
 const OTHER_NAME = 1142886403;
 
-const NO_CHILDREN: Record<PageLanguage, string> = {
-  en: 'Tutors must be adults. You can’t apply with a child account.',
-  zh: '老师须为成年人，儿童帐号无法申请',
-  ar: 'يجب أن يكون المعلم بالغًا. لا يمكنك التقديم بحساب طفل.',
-};
-
-const CERTIFICATES: Record<PageLanguage, string[]> = {
-  en: ['Teaching certificate', 'University degree', 'Other certificate'],
-  zh: ['教师资格证', '学历证书', '其他证书'],
-  ar: ['شهادة تدريس', 'شهادة جامعية', 'شهادة أخرى'],
-};
+const CERTIFICATES = ['tutor.teachingCertificate', 'tutor.degree', 'tutor.otherCertificate'] as const;
 
 const refusal = (description: string) => new Refusal(RESULT_CODE.NOT_ALLOWED, description);
 
@@ -83,17 +73,16 @@ const cipherId = ({ context, userId }: Call) =>
 export const applicationOperations: Operations = {
   [`GET ${SCHOOL}/v1/teacher/applicable`](call) {
     if (!isChild(call)) return { applicable: true, ...needsOf(call) };
-    return { applicable: false, reason: CHILD_ACCOUNT, reasonDescrption: NO_CHILDREN[call.language], ...needsOf(call) };
+    return { applicable: false, reason: CHILD_ACCOUNT, reasonDescrption: textsIn(call.language)['tutor.noChildren'], ...needsOf(call) };
   },
 
   [`GET ${SCHOOL}/v1/teacher/trialDays`]: () => TRIAL,
 
   [`GET ${SCHOOL}/v1/teacher/certificateType`]: ({ language }) => ({
-    certificates: CERTIFICATES[language].map((certificateName, index) => ({
-      certificateId: String(index + 1),
-      certificateName,
-      description: certificateName,
-    })),
+    certificates: CERTIFICATES.map((key, index) => {
+      const certificateName = textsIn(language)[key];
+      return { certificateId: String(index + 1), certificateName, description: certificateName };
+    }),
   }),
 
   [`POST ${SCHOOL}/v2/teacher/application`](call) {

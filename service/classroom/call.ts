@@ -1,7 +1,8 @@
 import type { FastifyRequest } from 'fastify';
 import { RESULT_CODE } from '@/classroom/common/records';
 import type { ServiceContext } from '../context';
-import { pageLanguage, type PageLanguage } from '../pages/page';
+import type { LanguageCode } from '@/langs/languageList';
+import { pageLanguage } from '../langs';
 import type { Account } from '../record';
 import { Refusal } from '../refusal';
 import type { Course, Lesson, School } from './school';
@@ -48,7 +49,7 @@ export class Call {
   }
 
   /** That of the client. */
-  get language(): PageLanguage {
+  get language(): LanguageCode {
     return pageLanguage(this.request.headers['x-qx-language']);
   }
 

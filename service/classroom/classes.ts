@@ -1,7 +1,7 @@
 import { CLASS_CODE, RESULT_CODE, type ClassRole } from '@/classroom/common/records';
 import { portraitAddress } from '../account/portrait';
 import { hasRefusedWords } from '../clientApi/nickname';
-import type { PageLanguage } from '../pages/page';
+import { textsIn } from '../langs';
 import { MOST_MEMBERS } from '../record/groups';
 import { Refusal } from '../refusal';
 import type { Call, Operations } from './call';
@@ -17,12 +17,6 @@ const LARGEST_SHEET = 10 * 1024 * 1024;
 
 /** Clients look for these numbers in the reasons why somebody is not brought in. */
 const REASON = { unknown: '1005 unknown user', member: '1009 member already', unwilling: '1003 not allowed' };
-
-const INVITATIONS: Record<PageLanguage, (name: string, number: string) => string> = {
-  en: (name, number) => `Join my class “${name}” in Orvane: open Desk > Online classroom > Classes and search for the class ID ${number}.`,
-  zh: (name, number) => `邀请你加入我在 Orvane 的班级“${name}”：打开“书桌”>“在线课堂”>“班级”，搜索班级号 ${number} 即可加入。`,
-  ar: (name, number) => `انضم إلى فصلي «${name}» في Orvane: افتح المكتب > الفصل الدراسي > الفصول وابحث عن رقم الفصل ${number}.`,
-};
 
 const notAllowed = (description: string) => new Refusal(RESULT_CODE.NOT_ALLOWED, description);
 
@@ -171,7 +165,8 @@ export const classOperations: Operations = {
   [`POST ${CLASS}/:classId/data`](call) {
     const { id, name } = ownClass(call);
     mustBeTutor(call);
-    return { invitationText: INVITATIONS[call.language](name, call.school.classes.displayId(id)) };
+    const invitationText = textsIn(call.language)['class.invitation'].replace('{1}', call.school.classes.displayId(id)).replace('{0}', () => name);
+    return { invitationText };
   },
 
   async [`POST ${CLASS}/:classId/member/import`](call) {

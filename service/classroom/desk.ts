@@ -6,7 +6,7 @@ import type { ServiceAddresses } from '../addresses';
 import type { Method } from '../clientApi/call';
 import { RESULT } from '../clientApi/codes';
 import { hasRefusedWords } from '../clientApi/nickname';
-import { pageLanguage } from '../pages/page';
+import { pageLanguage } from '../langs';
 import { Refusal } from '../refusal';
 import { describeCourse, describeLesson } from './describe';
 import { templateLayout } from '../team/templates';

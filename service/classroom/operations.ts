@@ -64,7 +64,7 @@ export const operations: Operations = {
     return { playUrl: `${call.context.addresses.liveUrl}${VIDEO_PATH}/${recording.fileId}` };
   },
 
-  [`GET ${SCHOOL}/liveTools/teacher`]: async ({ context }) => ({ toolsList: await describeToollets(context) }),
+  [`GET ${SCHOOL}/liveTools/teacher`]: async ({ context, language }) => ({ toolsList: await describeToollets(context, language) }),
 
   /** To attend it. */
   [`GET ${SCHOOL}/section/join`]: (call) => goIn(call),

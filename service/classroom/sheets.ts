@@ -1,10 +1,5 @@
-import type { PageLanguage } from '../pages/page';
-
-const HEADINGS: Record<PageLanguage, string> = {
-  en: 'Phone number or email address',
-  zh: '手机号或邮箱',
-  ar: 'رقم الهاتف أو البريد الإلكتروني',
-};
+import type { LanguageCode } from '@/langs/languageList';
+import { inAllLanguages, textsIn } from '../langs';
 
 /** With these bytes every such file begins. */
 const SIGNATURE = Buffer.from('D0CF11E0A1B11AE1', 'hex');
@@ -24,7 +19,7 @@ export async function makeSheet(rows: string[][]): Promise<Buffer> {
 }
 
 /** An empty sheet to fill in with accounts. */
-export const makeTemplate = (language: PageLanguage): Promise<Buffer> => makeSheet([[HEADINGS[language]]]);
+export const makeTemplate = (language: LanguageCode): Promise<Buffer> => makeSheet([[textsIn(language)['sheet.account']]]);
 
 /** The accounts in the first column; nothing for a file that is no sheet. */
 export async function readAccounts(file: File): Promise<string[] | undefined> {
@@ -34,8 +29,9 @@ export async function readAccounts(file: File): Promise<string[] | undefined> {
   try {
     const { Sheets, SheetNames } = read(bytes, { sheetRows: MOST_ROWS });
     const rows = utils.sheet_to_json<unknown[]>(Sheets[SheetNames[0]!]!, { header: 1, raw: false });
+    const headings = inAllLanguages('sheet.account');
     const accounts = rows.map(([account]) => String(account ?? '').trim());
-    return [...new Set(accounts)].filter((account) => account && !Object.values(HEADINGS).includes(account));
+    return [...new Set(accounts)].filter((account) => account && !headings.includes(account));
   } catch {
     return undefined;
   }

@@ -2,7 +2,7 @@ import { CALL_ROLL_CODE, RESULT_CODE } from '@/classroom/common/records';
 import type { Call, Operations } from '../classroom/call';
 import type { SignIn } from '../classroom/school';
 import { makeSheet } from '../classroom/sheets';
-import type { PageLanguage } from '../pages/page';
+import { textsIn } from '../langs';
 import { Refusal } from '../refusal';
 import type { Lives } from './lives';
 import type { Place, Room } from './room';
@@ -13,11 +13,7 @@ const CALL_ROLL = '/edu/edge/ecocs/v1/callRoll';
 const DURATIONS = [30, 60, 90];
 const MOST_IN_A_LESSON = 10;
 
-const HEADINGS: Record<PageLanguage, string[]> = {
-  en: ['Name', 'Account', 'Signed in at'],
-  zh: ['姓名', '帐号', '签到时间'],
-  ar: ['الاسم', 'الحساب', 'وقت تسجيل الحضور'],
-};
+const HEADINGS = ['sheet.name', 'sheet.ownAccount', 'sheet.signedInAt'] as const;
 
 /** Such as "2026-12-21 18:30:05", which every spreadsheet program takes for a time. */
 const writtenTime = (time: number) => new Date(time).toLocaleString('sv-SE');
@@ -122,7 +118,8 @@ export function signInOperations(lives: Lives): Operations {
         const time = times.get(userId);
         return [nickname, name, time ? writtenTime(time) : ''];
       });
-      return makeSheet([HEADINGS[call.language], ...rows]);
+      const texts = textsIn(call.language);
+      return makeSheet([HEADINGS.map((heading) => texts[heading]), ...rows]);
     },
   };
 }

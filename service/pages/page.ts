@@ -1,4 +1,6 @@
 import type { FastifyPluginCallback, FastifyReply } from 'fastify';
+import type { LanguageCode } from '@/langs/languageList';
+import { writingOf } from '../langs';
 import feedbackScript from './feedback.js?raw';
 import feedbackStyle from './feedback.css?raw';
 import pageStyle from './page.css?raw';
@@ -7,14 +9,6 @@ import signInStyle from './signIn.css?raw';
 import moveOnScript from './moveOn.js?raw';
 import votingScript from './voting.js?raw';
 import votingStyle from './voting.css?raw';
-
-export type PageLanguage = 'en' | 'zh' | 'ar';
-
-/** The pages speak three languages; whoever uses another one reads English. */
-export function pageLanguage(code: unknown): PageLanguage {
-  const language = String(code).slice(0, 2).toLowerCase();
-  return language === 'zh' || language === 'ar' ? language : 'en';
-}
 
 const ESCAPES: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;', "'": '&#39;' };
 export const escapeHtml = (text: string) => text.replace(/[&<>"']/g, (character) => ESCAPES[character]!);
@@ -44,7 +38,7 @@ const POLICY = [
 ].join('; ');
 
 interface PageContent {
-  language: PageLanguage;
+  language: LanguageCode;
   title: string;
   /** Markup. */
   body: string;
@@ -52,6 +46,7 @@ interface PageContent {
 }
 
 export function sendPage(reply: FastifyReply, { language, title, body, assets = [] }: PageContent): FastifyReply {
+  const { lang, dir } = writingOf(language);
   const links = (['page.css', ...assets] as Asset[]).map((name) =>
     name.endsWith('.css')
       ? `<link rel="stylesheet" href="/assets/${name}">`
@@ -61,7 +56,7 @@ export function sendPage(reply: FastifyReply, { language, title, body, assets = 
     .headers({ 'content-security-policy': POLICY, 'cache-control': 'no-store', 'referrer-policy': 'no-referrer' })
     .type('text/html; charset=utf-8')
     .send(`<!doctype html>
-<html lang="${language}" dir="${language === 'ar' ? 'rtl' : 'ltr'}">
+<html lang="${lang}" dir="${dir}">
 <head>
 <meta charset="utf-8">
 <meta name="viewport" content="width=device-width">

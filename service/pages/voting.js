@@ -81,7 +81,7 @@ function voteView({ id, question, answers, counts, chosen }) {
         'li',
         { className: at === chosen ? 'chosen' : '' },
         element('bdi', { textContent: answer }),
-        element('span', { textContent: texts.votes + counts[at].toLocaleString(document.documentElement.lang) }),
+        element('span', { textContent: texts.votes.replace('{0}', counts[at].toLocaleString(document.documentElement.lang)) }),
         element('meter', { max: all, value: counts[at], ariaLabel: answer }),
       ),
     );

@@ -1,7 +1,7 @@
 import { CreateTeamErrorCode, DISPLAY_AT, NOTICE_ACTION, SENSITIVE_CONTENT, TeamServiceType } from '@/team/common/constants';
 import { wrongRequest, type Call, type Method } from '../clientApi/call';
 import { hasRefusedCharacters, saysRefusedWords } from '../clientApi/nickname';
-import { pageLanguage, type PageLanguage } from '../pages/page';
+import { pageLanguage, textsIn } from '../langs';
 import type { Group } from '../record/groups';
 import { Refusal } from '../refusal';
 import type { TeamSpace } from './teamSpace';
@@ -14,12 +14,7 @@ const LONGEST_NOTICE = 1000;
 /** Seconds after which a client asks again what is new. */
 const EXPIRES_IN = 300;
 
-const NAMES: Record<PageLanguage, Record<string, string>> = {
-  en: { [GROUP_PUBLIC]: 'Group notice', [GROUP_VOTING]: 'Vote' },
-  zh: { [GROUP_PUBLIC]: '群公告', [GROUP_VOTING]: '投票' },
-  ar: { [GROUP_PUBLIC]: 'إعلان المجموعة', [GROUP_VOTING]: 'تصويت' },
-};
-const ICONS: Record<string, string> = { [GROUP_PUBLIC]: 'notice', [GROUP_VOTING]: 'vote' };
+const KINDS: Record<string, 'notice' | 'vote'> = { [GROUP_PUBLIC]: 'notice', [GROUP_VOTING]: 'vote' };
 
 /** The group, of which the user is a member. */
 function groupOf(call: Call): { group: Group; userId: string } {
@@ -40,12 +35,13 @@ function ownGroup(call: Call): Group {
 function describe(call: Call, groupId: string, appId: string, displayAt: number) {
   const { locale } = call.sign();
   const { WEB } = call.context.addresses;
+  const kind = KINDS[appId]!;
   const uri = appId === GROUP_VOTING ? `${WEB}/voting?language=${encodeURIComponent(locale)}#/list?groupId=${groupId}` : '';
   return {
     appId,
     id: appId,
-    name: NAMES[pageLanguage(locale)][appId]!,
-    icon: `${WEB}/team/${ICONS[appId]}.svg`,
+    name: textsIn(pageLanguage(locale))[`groupService.${kind}`],
+    icon: `${WEB}/team/${kind}.svg`,
     displayAt,
     isAdmin: 0,
     isGlobal: 1,

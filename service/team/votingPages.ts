@@ -5,53 +5,12 @@ import noticeIcon from '@phosphor-icons/core/assets/duotone/megaphone-duotone.sv
 import teamIcon from '@phosphor-icons/core/assets/duotone/users-three-duotone.svg?raw';
 import type { FastifyPluginCallback, FastifyReply } from 'fastify';
 import type { ServiceContext } from '../context';
-import { escapeHtml, pageLanguage, sendPage, type PageLanguage } from '../pages/page';
+import { groupIn, pageLanguage } from '../langs';
+import { escapeHtml, sendPage } from '../pages/page';
 import type { TeamSpace } from './teamSpace';
 
 const ACCENT = '#1f6feb';
 const ICONS = { class: classIcon, vote: voteIcon, chat: chatIcon, notice: noticeIcon, team: teamIcon };
-
-const TEXTS: Record<PageLanguage, Record<string, string>> = {
-  en: {
-    list: 'Votes',
-    none: 'Nobody has asked anything yet.',
-    create: 'New vote',
-    question: 'Question',
-    answer: 'Answer',
-    add: 'Add an answer',
-    start: 'Start',
-    detail: 'Vote',
-    vote: 'Vote',
-    votes: 'Votes: ',
-    failed: 'That did not work. Please try again.',
-  },
-  zh: {
-    list: '投票',
-    none: '还没有人发起投票。',
-    create: '发起投票',
-    question: '问题',
-    answer: '选项',
-    add: '添加选项',
-    start: '发起',
-    detail: '投票详情',
-    vote: '投票',
-    votes: '票数：',
-    failed: '操作失败，请重试。',
-  },
-  ar: {
-    list: 'التصويتات',
-    none: 'لم يطرح أحد سؤالاً بعد.',
-    create: 'تصويت جديد',
-    question: 'السؤال',
-    answer: 'إجابة',
-    add: 'إضافة إجابة',
-    start: 'بدء',
-    detail: 'تصويت',
-    vote: 'تصويت',
-    votes: 'الأصوات: ',
-    failed: 'تعذر ذلك. يُرجى المحاولة مرة أخرى.',
-  },
-};
 
 interface Question {
   /** As the client's bridge gives it to the page. */
@@ -87,9 +46,9 @@ export const votingPages =
 
     app.get<{ Querystring: { language?: string } }>('/voting', ({ query }, reply) => {
       const language = pageLanguage(query.language);
-      const texts = escapeHtml(JSON.stringify(TEXTS[language]));
-      const body = `<main class="voting" data-texts="${texts}"></main><p class="voting-status" role="status"></p>`;
-      return sendPage(reply, { language, title: TEXTS[language].list!, body, assets: ['voting.css', 'voting.js'] });
+      const texts = groupIn(language, 'voting');
+      const body = `<main class="voting" data-texts="${escapeHtml(JSON.stringify(texts))}"></main><p class="voting-status" role="status"></p>`;
+      return sendPage(reply, { language, title: texts.list, body, assets: ['voting.css', 'voting.js'] });
     });
 
     /** Only members get an answer. */

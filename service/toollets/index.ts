@@ -5,9 +5,15 @@ import quiz from '@phosphor-icons/core/assets/duotone/exam-duotone.svg?raw';
 import type { FastifyPluginCallback } from 'fastify';
 import { ZipFile } from 'yazl';
 import type { ToolletDescriptor } from '@/classroom/common/toollets';
+import { LanguageList, type LanguageCode } from '@/langs/languageList';
 import type { ServiceContext } from '../context';
+import { groupIn, textsIn, writingOf } from '../langs';
 
 const FILES = import.meta.glob<string>('./*/*.{js,css}', { query: '?raw', import: 'default', eager: true });
+
+/** What a tool says, by the language of the lesson. */
+const textsOf = (folder: Folder) =>
+  Object.fromEntries(LanguageList.map(({ type }) => [type, { ...writingOf(type), ...groupIn(type, folder) }]));
 
 const ACCENT = '#1f6feb';
 
@@ -15,9 +21,10 @@ const ACCENT = '#1f6feb';
 const WRITTEN = new Date(2024, 0, 1);
 
 const TOOLLETS = [
-  { id: '1001', name: 'Quiz', folder: 'quiz', icon: quiz, size: { width: 360, height: 460 } },
-  { id: '1002', name: 'Dice', folder: 'dice', icon: dice, size: { width: 280, height: 320 } },
-];
+  { id: '1001', folder: 'quiz', icon: quiz, size: { width: 360, height: 460 } },
+  { id: '1002', folder: 'dice', icon: dice, size: { width: 280, height: 320 } },
+] as const;
+type Folder = (typeof TOOLLETS)[number]['folder'];
 
 interface Package {
   zip: Buffer;
@@ -25,11 +32,13 @@ interface Package {
   digest: string;
 }
 
-async function packFolder(folder: string): Promise<Package> {
+async function packFolder(folder: Folder): Promise<Package> {
   const archive = new ZipFile();
   for (const [path, text] of Object.entries(FILES)) {
     const [, from, name] = path.split('/');
-    if (from === folder) archive.addBuffer(Buffer.from(text), name!, { mtime: WRITTEN });
+    if (from !== folder) continue;
+    const whole = name === 'index.js' ? `const TEXTS = ${JSON.stringify(textsOf(folder))};\n${text}` : text;
+    archive.addBuffer(Buffer.from(whole), name!, { mtime: WRITTEN });
   }
   archive.end();
   const zip = await buffer(archive.outputStream);
@@ -38,18 +47,18 @@ async function packFolder(folder: string): Promise<Package> {
 
 const packages = new Map<string, Promise<Package>>();
 
-function packageOf(folder: string): Promise<Package> {
+function packageOf(folder: Folder): Promise<Package> {
   let made = packages.get(folder);
   if (!made) packages.set(folder, (made = packFolder(folder)));
   return made;
 }
 
 /** The teaching tools that a teacher can open in a lesson. */
-export const describeToollets = ({ addresses }: ServiceContext): Promise<ToolletDescriptor[]> =>
+export const describeToollets = ({ addresses }: ServiceContext, language: LanguageCode): Promise<ToolletDescriptor[]> =>
   Promise.all(
-    TOOLLETS.map(async ({ id, name, folder, size }) => ({
+    TOOLLETS.map(async ({ id, folder, size }) => ({
       id,
-      name,
+      name: textsIn(language)[`${folder}.title`],
       iconUri: `${addresses.DES}/toollets/${folder}.svg`,
       downLoadUri: `${addresses.DES}/toollets/${folder}.zip`,
       fileSign: (await packageOf(folder)).digest,

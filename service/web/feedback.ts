@@ -1,38 +1,9 @@
 import type { FastifyPluginCallback } from 'fastify';
 import type { ServiceContext } from '../context';
-import { escapeHtml, pageLanguage, sendPage, type PageLanguage } from '../pages/page';
+import { groupIn, pageLanguage } from '../langs';
+import { escapeHtml, sendPage } from '../pages/page';
 
-const TEXTS: Record<PageLanguage, Record<'title' | 'text' | 'logs' | 'send' | 'thanks' | 'failed' | 'withoutLogs', string>> = {
-  en: {
-    title: 'Feedback',
-    text: 'What would you like to tell us?',
-    logs: 'Send the log files too: they help to find what went wrong',
-    send: 'Send',
-    thanks: 'Thank you. Your feedback has arrived.',
-    failed: 'Your feedback could not be sent. Please try again.',
-    withoutLogs: 'The log files could not be sent. Clear the tick to send your feedback without them.',
-  },
-  zh: {
-    title: '反馈',
-    text: '您想告诉我们什么？',
-    logs: '同时发送日志文件，以帮助查找问题',
-    send: '发送',
-    thanks: '谢谢，我们已收到您的反馈。',
-    failed: '反馈发送失败，请重试。',
-    withoutLogs: '日志文件发送失败。如不需要发送日志，请取消勾选后重试。',
-  },
-  ar: {
-    title: 'الملاحظات',
-    text: 'ما الذي تود إخبارنا به؟',
-    logs: 'إرسال ملفات السجل أيضًا للمساعدة في معرفة المشكلة',
-    send: 'إرسال',
-    thanks: 'شكرًا لك. وصلت ملاحظاتك.',
-    failed: 'تعذر إرسال ملاحظاتك. يُرجى المحاولة مرة أخرى.',
-    withoutLogs: 'تعذر إرسال ملفات السجل. ألغِ التحديد لإرسال ملاحظاتك من دونها.',
-  },
-};
-
-export const feedbackTitle = (language: string) => TEXTS[pageLanguage(language)].title;
+export const feedbackTitle = (language: string) => groupIn(pageLanguage(language), 'feedback').title;
 
 interface Feedback {
   text: string;
@@ -58,7 +29,7 @@ export const feedbackPage =
   (app, _options, done) => {
     app.get<{ Querystring: { language?: string } }>('/feedback', ({ query }, reply) => {
       const language = pageLanguage(query.language);
-      const texts = TEXTS[language];
+      const texts = groupIn(language, 'feedback');
       const at = (name: keyof typeof texts) => escapeHtml(texts[name]);
       const body = `<main class="feedback" data-thanks="${at('thanks')}" data-failed="${at('failed')}" data-without-logs="${at('withoutLogs')}">
 <form>

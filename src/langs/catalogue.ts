@@ -1,5 +1,6 @@
 import { markRaw } from 'vue';
 import { createI18n } from 'vue-i18n';
+import { RIGHT_TO_LEFT } from './languageList';
 import { fillPlaceholders, type Writing } from './placeholders';
 
 /** One language's texts by key. Keys of a group carry it in front: `IM_MODULE.OV_voice`. */
@@ -26,7 +27,6 @@ export const FALLBACK_LANGUAGE = 'en_US';
  */
 export const PSEUDO_LANGUAGE = 'zz_ZX';
 
-const RIGHT_TO_LEFT = ['ar_SA', 'iw_IL'];
 /** English between such texts: without the marks its full stop would come first. */
 export const keepLeftToRight = (text: string) => `\u2066${text}\u2069`;
 

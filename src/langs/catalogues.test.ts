@@ -16,7 +16,7 @@ import { pluralForm } from './plural';
 // Any window but the main one: that would sign in.
 vi.mock('@/platform/runtime/renderer', () => ({ runtime: { kind: 'other' } }));
 
-const files = import.meta.glob<TextTable>('/src/**/langs/**/*.json', { import: 'default', eager: true });
+const files = import.meta.glob<TextTable>(['/src/**/langs/**/*.json', '/service/langs/*.json'], { import: 'default', eager: true });
 const sources = readdirSync('src', { recursive: true, encoding: 'utf8' }).filter(
   (path) => /\.(ts|vue)$/.test(path) && !/\.test\.ts$/.test(path),
 );
@@ -29,6 +29,9 @@ const catalogues = {
   '/src/conference/langs/timezones/': 'CONFERENCE_TIMEZONE.TIME_ZONE.',
   '/src/classroom/langs/': '',
 };
+
+/** The local service has texts too. */
+const folders = [...Object.keys(catalogues), '/service/langs/'];
 
 /** What is meant to be as it is, by rule; with a language in front where it holds for that one only. */
 const exceptions: Record<string, string[]> = {
@@ -48,6 +51,7 @@ const exceptions: Record<string, string[]> = {
     // Ways through the pages, never set as markup.
     'CONF_TITLE_JOINTYPE',
     'KVT_Course_End_Tip',
+    'class.invitation',
   ],
   'holds U+00A0': ['KVT_Liveportal_CoursePage'],
   // Names.
@@ -96,6 +100,7 @@ const unseen: Record<string, Record<string, string>> = {
     '\u2011': 'fi_FI',
     '\u200E\u200F': 'ar_SA iw_IL',
   },
+  '/service/langs/': { '\u00A0': 'fr_FR', '\u2066\u2069': 'ar_SA iw_IL' },
 };
 const UNSEEN = /[\u00A0\u00AD\u200B-\u200F\u2011\u202A-\u202E\u2060-\u2069\uFEFF]/g;
 
@@ -162,7 +167,7 @@ function* faultsOf(code: string, texts: TextTable, english: TextTable, folder: s
 const isMeant = (code: string, key: string, fault: string) =>
   exceptions[fault]?.some((exception) => exception === key || exception === `${code} ${key}`);
 
-test.each(Object.keys(catalogues))('the texts in %s are whole and fit the English ones', (folder) => {
+test.each(folders)('the texts in %s are whole and fit the English ones', (folder) => {
   const languages = languagesIn(folder).filter(([code]) => code !== PSEUDO_LANGUAGE);
   const english = languages[0]![1];
   const faults = languages.flatMap(([code, texts]) =>

@@ -49,4 +49,7 @@ export const LanguageList = [
   { key: 43, code: 52033, Language: 'Tiếng Việt', type: 'vi_VN', langType: 'vi-VN' },
 ] as const;
 
+/** Their pages are mirrored. */
+export const RIGHT_TO_LEFT: readonly string[] = ['ar_SA', 'iw_IL'];
+
 export type LanguageCode = (typeof LanguageList)[number]['type'];

@@ -1,11 +1,13 @@
-import { mkdir, writeFile } from 'node:fs/promises';
+import { mkdir, readFile, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from 'puppeteer-core';
 import { test } from 'vitest';
 import { READY_MADE_PASSWORD } from '../../service/record';
 import type { Client } from '../support/client';
+import { clickOn } from '../support/clickOn';
 import { openLesson } from '../support/lesson';
+import { newMeeting } from '../support/meetingRoom';
 import { testBrowser } from '../support/testDevices';
 import { World } from '../support/world';
 
@@ -15,6 +17,8 @@ const folder = join(process.cwd(), 'look');
 /** The least that the windows allow. */
 const MAIN = { width: 996, height: 652 };
 const LESSON = { width: 800, height: 600 };
+const MEETING = { width: 1200, height: 675 };
+const CATALOGUES = ['src/langs', 'src/im/langs', 'src/conference/langs', 'src/classroom/langs'];
 
 const world = new World();
 
@@ -49,8 +53,8 @@ const cutTexts = (page: Page) =>
 test.for(languages)('%s', { timeout: 300_000 }, async (language) => {
   await mkdir(join(folder, language), { recursive: true });
   const found: Record<string, string[]> = {};
-  async function look(page: Page, name: string, size = MAIN): Promise<void> {
-    await page.setViewport(size);
+  async function look(page: Page, name: string, size: typeof MAIN | null = MAIN): Promise<void> {
+    if (size) await page.setViewport(size);
     // Pages fade in.
     await new Promise((resolve) => setTimeout(resolve, 700));
     await page.screenshot({ path: join(folder, language, `${name}.png`) });
@@ -76,22 +80,63 @@ test.for(languages)('%s', { timeout: 300_000 }, async (language) => {
     return client;
   }
 
+  const catalogues = await Promise.all(CATALOGUES.map((each) => readFile(join(each, `${language}.json`), 'utf8')));
+  const texts: Record<string, string> = Object.assign({}, ...catalogues.map((each) => JSON.parse(each)));
+  const press = (page: Page, role: string, key: string) => clickOn(page, `aria/${texts[key]}[role="${role}"]`);
+
   const lena = await start('lena', 500);
   const omar = await start('omar', 1500);
+  const { main } = lena;
   const { classroom } = world.service.control;
   const course = classroom.addCourse('lena', ['omar'], { name: 'Physics' });
   const lesson = classroom.addLesson(course.id, { startTime: Date.now(), name: 'Light' });
 
-  async function go(route: string, name: string): Promise<void> {
-    await lena.main.evaluate((to) => (location.hash = to), route);
-    await look(lena.main, name);
+  async function go(route: string, name?: string): Promise<void> {
+    await main.evaluate((to) => (location.hash = to), route);
+    if (name) await look(main, name);
   }
+  /** What a press of each of these brings, one after the other; what has opened closes again. */
+  async function open(page: Page, steps: Record<string, string>, size = MAIN): Promise<void> {
+    for (const [name, selector] of Object.entries(steps)) {
+      try {
+        await clickOn(page, selector);
+        await look(page, name, size);
+      } catch (error) {
+        found[name] = [String(error)];
+      }
+      await page.keyboard.press('Escape');
+      await new Promise((resolve) => setTimeout(resolve, 400));
+    }
+  }
+  const button = (place: string, number = 1) => `${place} button:nth-of-type(${number})`;
+
+  await go('#/imNoMessage', 'messages');
+  await open(main, { card: '.left-menu-person', add: '[aria-haspopup="menu"]' });
+  await clickOn(main, '[aria-haspopup="menu"]');
+  await press(main, 'menuitem', 'OV_Contact_CreateGroup');
+  await look(main, 'group-kind');
+  await press(main, 'button', 'OV_Message_DiscussionGroup');
+  for (const name of ['Mei Rivers', 'Omar Fields']) await clickOn(main, `aria/${name}[role="checkbox"]`);
+  await look(main, 'group-people');
+  await clickOn(main, '.el-dialog .el-button--primary');
+  await main.waitForSelector('.chat-header h2');
+  await look(main, 'group');
+  await press(main, 'button', 'OV_Message_GroupSetting');
+  await look(main, 'group-settings');
   for (const [name, route] of Object.entries({
-    messages: '#/imNoMessage',
     contacts: '#/contact',
     invites: '#/newInvite',
     groups: '#/myTeam',
     meetings: '#/conference',
+  })) {
+    await go(route, name);
+  }
+  await open(main, {
+    'meeting-join': button('.meetings-actions', 1),
+    'meeting-start': button('.meetings-actions', 2),
+    'meeting-schedule': button('.meetings-actions', 3),
+  });
+  for (const [name, route] of Object.entries({
     desk: '#/desk/deskTab',
     courses: '#/desk/classroom/course',
     course: `#/desk/classroom/course/courseInfo/${course.id}`,
@@ -101,10 +146,26 @@ test.for(languages)('%s', { timeout: 300_000 }, async (language) => {
   })) {
     await go(route, name);
   }
+
+  const enterMeeting = await newMeeting(world.service.address, 'lena', 'omar');
+  const hers = await enterMeeting(lena, 'lena');
+  const his = await enterMeeting(omar, 'omar');
+  await look(hers, 'meeting', MEETING);
+  await open(hers, {
+    'meeting-people': '.conf-tool-bar > button:has([href$="ic_participants"])',
+    'meeting-more': '.conf-tool-bar button:has([href$="ic_conf_more"])',
+    'meeting-leave': '.conf-tool-bar .el-button--danger',
+  }, MEETING);
+  await Promise.all([hers.close(), his.close()]);
+
   const tutor = await openLesson(lena, 'creator', lesson);
   const student = await openLesson(omar, 'student', lesson);
   await tutor.locator('.te-camera-buttons > button:last-child').click();
   await look(tutor, 'tutor', LESSON);
   await look(student, 'student', LESSON);
+  await Promise.all([tutor.close(), student.close()]);
+
+  void (await main.createCDPSession()).send('Page.crash').catch(() => undefined);
+  await look(await lena.revived('/static/crash/'), 'crash', null);
   await writeFile(join(folder, language, 'cut.json'), JSON.stringify(found, null, 2));
 });

@@ -1,11 +1,6 @@
 /* Throws a die and tells the students what it shows. */
-/* global classroom */
+/* global classroom, TEXTS */
 (() => {
-  const TEXTS = {
-    en: ['Roll', 'Students told: ', 'Nobody could be told.'],
-    zh: ['掷骰子', '已告知学生：', '未能告知任何人。'],
-    ar: ['ارمِ', 'الطلاب الذين أُبلغوا: ', 'تعذر إبلاغ أي شخص.'],
-  };
   /** The set dots of each face, by their places in a square of three by three. */
   const FACES = [[4], [0, 8], [0, 4, 8], [0, 2, 6, 8], [0, 2, 4, 6, 8], [0, 2, 3, 5, 6, 8]];
 
@@ -13,7 +8,7 @@
   view.className = 'dice';
   view.innerHTML = `<div role="img">${'<i></i>'.repeat(9)}</div><button type="button"></button><p role="status"></p>`;
   const [die, button, status] = view.children;
-  let texts = TEXTS.en;
+  let texts = TEXTS.en_US;
 
   function show(value) {
     die.ariaLabel = String(value);
@@ -21,11 +16,10 @@
   }
 
   function speak(locale) {
-    const language = locale.slice(0, 2);
-    texts = TEXTS[language] || TEXTS.en;
-    document.documentElement.lang = TEXTS[language] ? language : 'en';
-    document.documentElement.dir = language === 'ar' ? 'rtl' : 'ltr';
-    button.textContent = texts[0];
+    const { lang, dir, ...own } = TEXTS[locale] ?? TEXTS.en_US;
+    texts = own;
+    Object.assign(document.documentElement, { lang, dir });
+    button.textContent = texts.roll;
     status.textContent = '';
   }
 
@@ -43,8 +37,8 @@
       classroom.postMessage({
         meta: { toolId, to: 'students' },
         data: { value },
-        success: ({ studentsTotal }) => (status.textContent = texts[1] + studentsTotal),
-        fail: () => (status.textContent = texts[2]),
+        success: ({ studentsTotal }) => (status.textContent = texts.told.replace('{0}', studentsTotal)),
+        fail: () => (status.textContent = texts.failed),
       });
     });
     show(6);

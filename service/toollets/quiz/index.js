@@ -1,20 +1,6 @@
 /* Asks the students for a letter, a few words, pictures or the visit of a page, and gathers their answers. */
-/* global classroom */
+/* global classroom, TEXTS */
 (() => {
-  const TEXTS = {
-    en: {
-      title: 'Quiz', ask: 'Ask the students', end: 'End the question', answers: 'Answers: ', failed: 'The question could not be sent.',
-      select: 'One choice', multi: 'Several choices', text: 'Text', file: 'Images', link: 'Visit a page', count: 'Choices', url: 'Address',
-    },
-    zh: {
-      title: '小测验', ask: '向学生提问', end: '结束提问', answers: '回答人数：', failed: '问题发送失败。',
-      select: '单选', multi: '多选', text: '文字', file: '图片', link: '访问网页', count: '选项数', url: '网址',
-    },
-    ar: {
-      title: 'اختبار', ask: 'اسأل الطلاب', end: 'إنهاء السؤال', answers: 'الإجابات: ', failed: 'تعذر إرسال السؤال.',
-      select: 'خيار واحد', multi: 'عدة خيارات', text: 'نص', file: 'صور', link: 'زيارة صفحة', count: 'الخيارات', url: 'العنوان',
-    },
-  };
   const KINDS = ['select', 'multi', 'text', 'file', 'link'];
   const LETTERS = 'ABCDEF';
 
@@ -33,7 +19,7 @@
   address.value = 'https://';
 
   let tool;
-  let texts = TEXTS.en;
+  let texts = TEXTS.en_US;
   /** The running question. */
   let question;
   let answers = 0;
@@ -48,7 +34,7 @@
     url.hidden = kind.value !== 'link';
     button.textContent = question ? texts.end : texts.ask;
     for (const field of [kind, choices, address]) field.disabled = Boolean(question);
-    status.textContent = texts.answers + answers;
+    status.textContent = texts.answers.replace('{0}', answers);
     for (const item of list.querySelectorAll('[data-letter]')) {
       const chosen = Number(item.dataset.count);
       item.querySelector('meter').value = answers ? chosen / answers : 0;
@@ -57,10 +43,9 @@
   }
 
   function speak(locale) {
-    const language = locale.slice(0, 2);
-    texts = TEXTS[language] || TEXTS.en;
-    document.documentElement.lang = TEXTS[language] ? language : 'en';
-    document.documentElement.dir = language === 'ar' ? 'rtl' : 'ltr';
+    const { lang, dir, ...own } = TEXTS[locale] ?? TEXTS.en_US;
+    texts = own;
+    Object.assign(document.documentElement, { lang, dir });
     draw();
   }
 
