@@ -53,8 +53,8 @@ const cutTexts = (page: Page) =>
 test.for(languages)('%s', { timeout: 300_000 }, async (language) => {
   await mkdir(join(folder, language), { recursive: true });
   const found: Record<string, string[]> = {};
-  async function look(page: Page, name: string, size: typeof MAIN | null = MAIN): Promise<void> {
-    if (size) await page.setViewport(size);
+  async function look(page: Page, name: string, size = MAIN): Promise<void> {
+    await page.setViewport(size);
     // Pages fade in.
     await new Promise((resolve) => setTimeout(resolve, 700));
     await page.screenshot({ path: join(folder, language, `${name}.png`) });
@@ -82,7 +82,7 @@ test.for(languages)('%s', { timeout: 300_000 }, async (language) => {
 
   const catalogues = await Promise.all(CATALOGUES.map((each) => readFile(join(each, `${language}.json`), 'utf8')));
   const texts: Record<string, string> = Object.assign({}, ...catalogues.map((each) => JSON.parse(each)));
-  const press = (page: Page, role: string, key: string) => clickOn(page, `aria/${texts[key]}[role="${role}"]`);
+  const item = (key: string) => `aria/${texts[key]}[role="menuitem"]`;
 
   const lena = await start('lena', 500);
   const omar = await start('omar', 1500);
@@ -96,32 +96,33 @@ test.for(languages)('%s', { timeout: 300_000 }, async (language) => {
     if (name) await look(main, name);
   }
   /** What a press of each of these brings, one after the other; what has opened closes again. */
-  async function open(page: Page, steps: Record<string, string>, size = MAIN): Promise<void> {
-    for (const [name, selector] of Object.entries(steps)) {
+  async function open(page: Page, steps: Record<string, string[]>, size = MAIN): Promise<void> {
+    for (const [name, presses] of Object.entries(steps)) {
       try {
-        await clickOn(page, selector);
+        for (const selector of presses) await clickOn(page, selector);
         await look(page, name, size);
       } catch (error) {
         found[name] = [String(error)];
       }
       await page.keyboard.press('Escape');
+      // Forms with something in them stay until they are closed.
+      await page.$$eval('.el-dialog__headerbtn', (buttons) => buttons.forEach((each) => (each as HTMLElement).click()));
       await new Promise((resolve) => setTimeout(resolve, 400));
     }
   }
-  const button = (place: string, number = 1) => `${place} button:nth-of-type(${number})`;
 
   await go('#/imNoMessage', 'messages');
-  await open(main, { card: '.left-menu-person', add: '[aria-haspopup="menu"]' });
+  await open(main, { card: ['.left-menu-person'], add: ['[aria-haspopup="menu"]'] });
   await clickOn(main, '[aria-haspopup="menu"]');
-  await press(main, 'menuitem', 'OV_Contact_CreateGroup');
+  await clickOn(main, item('OV_Contact_CreateGroup'));
   await look(main, 'group-kind');
-  await press(main, 'button', 'OV_Message_DiscussionGroup');
+  await clickOn(main, '.create-group button');
   for (const name of ['Mei Rivers', 'Omar Fields']) await clickOn(main, `aria/${name}[role="checkbox"]`);
   await look(main, 'group-people');
   await clickOn(main, '.el-dialog .el-button--primary');
   await main.waitForSelector('.chat-header h2');
   await look(main, 'group');
-  await press(main, 'button', 'OV_Message_GroupSetting');
+  await clickOn(main, `aria/${texts.OV_Message_GroupSetting}[role="button"]`);
   await look(main, 'group-settings');
   for (const [name, route] of Object.entries({
     contacts: '#/contact',
@@ -131,30 +132,33 @@ test.for(languages)('%s', { timeout: 300_000 }, async (language) => {
   })) {
     await go(route, name);
   }
+  const button = (number: number) => `.meetings-actions button:nth-of-type(${number})`;
   await open(main, {
-    'meeting-join': button('.meetings-actions', 1),
-    'meeting-start': button('.meetings-actions', 2),
-    'meeting-schedule': button('.meetings-actions', 3),
+    'meeting-join': [button(1)],
+    'meeting-start': [button(2)],
+    'meeting-schedule': [button(3)],
   });
-  for (const [name, route] of Object.entries({
-    desk: '#/desk/deskTab',
-    courses: '#/desk/classroom/course',
-    course: `#/desk/classroom/course/courseInfo/${course.id}`,
-    lesson: `#/desk/classroom/chapter/${lesson.id}`,
-    classes: '#/desk/classroom/class',
-    settings: '#/settings',
-  })) {
-    await go(route, name);
-  }
+  await go('#/desk/deskTab', 'desk');
+  await go('#/desk/classroom/course', 'courses');
+  await open(main, {
+    'course-new': ['.list-search button', item('KVT_Class_Create_Course')],
+    'course-menu': ['.course-info > header button'],
+  });
+  await go(`#/desk/classroom/chapter/${lesson.id}`, 'lesson');
+  await go('#/desk/classroom/class', 'classes');
+  await open(main, { 'class-new': ['.list-search button', item('KVT_Liveportal_stuCreatClass')] });
+  await go('#/settings', 'settings');
+  await main.evaluate(() => document.querySelector('.settings-sections')!.scrollTo(0, 9999));
+  await look(main, 'settings-end');
 
   const enterMeeting = await newMeeting(world.service.address, 'lena', 'omar');
   const hers = await enterMeeting(lena, 'lena');
   const his = await enterMeeting(omar, 'omar');
   await look(hers, 'meeting', MEETING);
   await open(hers, {
-    'meeting-people': '.conf-tool-bar > button:has([href$="ic_participants"])',
-    'meeting-more': '.conf-tool-bar button:has([href$="ic_conf_more"])',
-    'meeting-leave': '.conf-tool-bar .el-button--danger',
+    'meeting-people': ['.conf-tool-bar > button:has([href$="ic_participants"])'],
+    'meeting-more': ['.conf-tool-bar button:has([href$="ic_conf_more"])'],
+    'meeting-leave': ['.conf-tool-bar .el-button--danger'],
   }, MEETING);
   await Promise.all([hers.close(), his.close()]);
 
@@ -166,6 +170,8 @@ test.for(languages)('%s', { timeout: 300_000 }, async (language) => {
   await Promise.all([tutor.close(), student.close()]);
 
   void (await main.createCDPSession()).send('Page.crash').catch(() => undefined);
-  await look(await lena.revived('/static/crash/'), 'crash', null);
+  const crashed = await lena.revived('/static/crash/');
+  // Without a screen the browser takes room from the page for a bar that nobody sees.
+  await look(crashed, 'crash', await crashed.evaluate(() => ({ width: outerWidth, height: outerHeight })));
   await writeFile(join(folder, language, 'cut.json'), JSON.stringify(found, null, 2));
 });
