@@ -107,9 +107,6 @@ const UNSEEN = /[\u00A0\u00AD\u200B-\u200F\u2011\u202A-\u202E\u2060-\u2069\uFEFF
 /** They tell people what the button in `OV_Login_Agree` means. */
 const NAMES_BUTTON = new Set(['OV_Login_NeedNetwork', 'OV_PrivacyLinkDesriptionWithStyle', 'OV_OrvaneAgreementOverseaAgreeingEx']);
 
-/** Languages that are still being written: what is missing shows in English. */
-const unfinished = new Set(['et_EE', 'hr_HR', 'ms_MY', 'sr_RS']);
-
 const FORMS = ['ZERO', 'ONE', 'TWO', 'FEW', 'MANY', 'OTHER'];
 /** Without what is the same in every language. */
 const wordsOf = (text: string) => text.replace(/\{\w+\}|Orvane|Quandor( ID)?|HTTP/gi, '').match(/\p{L}{2,}/gu) ?? [];
@@ -138,7 +135,7 @@ function* faultsOf(code: string, texts: TextTable, english: TextTable, folder: s
   const capitals = (text: string) => text.toLocaleUpperCase(code.replace('_', '-'));
   const marks = Object.entries(unseen[folder] ?? {}).filter(([, languages]) => languages.includes(code));
   // British English holds only what it writes otherwise.
-  if (code !== 'en_GB' && !unfinished.has(code)) for (const key in english) if (!(key in texts)) yield [key, 'is missing'];
+  if (code !== 'en_GB') for (const key in english) if (!(key in texts)) yield [key, 'is missing'];
   for (const [key, text] of Object.entries(texts)) {
     const original = english[key];
     const family = FORMS.find((form) => key.endsWith(`_${form}`)) && key.slice(0, key.lastIndexOf('_'));

@@ -1,4 +1,5 @@
 import { i18n } from './index';
+import { formatTags } from './tags';
 
 /** The value with Arabic-Indic digits; other characters stay. */
 export function transNumToArab(value: number | string): string {
@@ -14,7 +15,7 @@ export function handleNumberLocale(value: number | string): string;
 export function handleNumberLocale(values: unknown[]): unknown[];
 export function handleNumberLocale(value: number | string | unknown[]): string | unknown[] {
   if (!Array.isArray(value)) return i18n.isArabLanguage() ? transNumToArab(value) : String(value);
-  const format = new Intl.NumberFormat([i18n.locale.replace('_', '-'), 'en-US']);
+  const format = new Intl.NumberFormat(formatTags(i18n.locale));
   value.forEach((item: unknown, index) => {
     const isNumber = typeof item === 'number' || (typeof item === 'string' && /^\d+$/.test(item));
     if (isNumber) value[index] = format.format(Number(item));

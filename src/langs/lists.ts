@@ -1,8 +1,10 @@
+import { formatTags } from './tags';
+
 const formats = new Map<string, Intl.ListFormat>();
 
 /** Joins several names as a language does: "Ada, Bo, and Cy". */
 export function listFormat(language: string): Intl.ListFormat {
-  if (!formats.has(language)) formats.set(language, new Intl.ListFormat([language.replace('_', '-'), 'en'], { type: 'conjunction' }));
+  if (!formats.has(language)) formats.set(language, new Intl.ListFormat(formatTags(language), { type: 'conjunction' }));
   return formats.get(language)!;
 }
 

@@ -1,7 +1,7 @@
 import { shallowRef } from 'vue';
 import type { Language } from 'element-plus/es/locale';
 import { i18n } from '../index';
-import { readKitTexts } from './kitTexts';
+import { readKitTexts, withSpokenTexts } from './kitTexts';
 
 /** The UI kit's own texts in the active language, for `ElConfigProvider`. */
 export const kitLocale = shallowRef<Language>();
@@ -15,7 +15,7 @@ export async function applyLanguage(code: string): Promise<void> {
   await i18n.setLocale(code, reading);
   const kit = await reading;
   if (i18n.locale !== code) return; // another language was asked for meanwhile
-  kitLocale.value = kit;
+  kitLocale.value = withSpokenTexts(kit);
   const { body, documentElement: root } = document;
   body.classList.remove('zh-font-family', 'en-font-family', 'mirror-language');
   body.classList.add(code === 'zh_CN' ? 'zh-font-family' : 'en-font-family');

@@ -1,5 +1,7 @@
 import type { Language } from 'element-plus/es/locale';
+import { i18n } from '../index';
 import type { LanguageCode } from '../languageList';
+import { formatTags } from '../tags';
 
 type KitTable = () => Promise<{ default: Language }>;
 
@@ -33,7 +35,7 @@ const kitTables: Record<LanguageCode, KitTable> = {
   es_ES: () => import('element-plus/es/locale/lang/es'),
   ja_JP: () => import('element-plus/es/locale/lang/ja'),
   sv_SE: () => import('element-plus/es/locale/lang/sv'),
-  sr_RS: () => import('element-plus/es/locale/lang/sr'),
+  sr_RS: () => import('./kitTextsSerbian'),
   sk_SK: () => import('element-plus/es/locale/lang/sk'),
   sl_SI: () => import('element-plus/es/locale/lang/sl'),
   th_TH: () => import('element-plus/es/locale/lang/th'),
@@ -53,4 +55,33 @@ const kitTables: Record<LanguageCode, KitTable> = {
 export async function readKitTexts(code: string): Promise<Language> {
   const read = Object.hasOwn(kitTables, code) ? kitTables[code as LanguageCode] : kitTables.en_US;
   return (await read()).default;
+}
+
+/** The days from Sunday on, by the kit's names for them. */
+const WEEK = ['sun', 'mon', 'tue', 'wed', 'thu', 'fri', 'sat'];
+const SUNDAY = Date.UTC(2023, 0, 1);
+const DAY = 86_400_000;
+
+/** Says in the active language what only screen readers read: for half of the languages the kit has that in English. */
+export function withSpokenTexts(kit: Language): Language {
+  const close = i18n.t('OV_Window_Close');
+  const weekday = new Intl.DateTimeFormat(formatTags(i18n.locale), { weekday: 'long', timeZone: 'UTC' });
+  const { dialog, drawer, messagebox, datepicker, ...el } = kit.el as Record<string, object>;
+  return {
+    ...kit,
+    el: {
+      ...el,
+      dialog: { ...dialog, close },
+      drawer: { ...drawer, close },
+      messagebox: { ...messagebox, close },
+      datepicker: {
+        ...datepicker,
+        dateTablePrompt: i18n.t('OV_Calendar_Days'),
+        monthTablePrompt: i18n.t('OV_Calendar_Months'),
+        yearTablePrompt: i18n.t('OV_Calendar_Years'),
+        selectedDate: i18n.t('OV_Calendar_Chosen'),
+        weeksFull: Object.fromEntries(WEEK.map((day, at) => [day, weekday.format(SUNDAY + at * DAY)])),
+      },
+    } as Language['el'],
+  };
 }

@@ -1,4 +1,5 @@
 import { i18n } from '@/langs';
+import { formatTags } from '@/langs/tags';
 import { getLocalTime } from '@/langs/dateTimeUtil';
 
 export const MINUTE = 60_000;
@@ -57,8 +58,7 @@ export function formatDate4Lang(instant: number, zone?: string): string {
 
 /** The time of day as the active language writes it, from 0 to 23 hours. */
 export function formatTime4Lang(instant: number, zone = getLocalZone(instant)): string {
-  const language = i18n.locale.replace('_', '-');
-  const format = new Intl.DateTimeFormat(language, { hour: 'numeric', minute: 'numeric', hourCycle: 'h23', timeZone: 'UTC' });
+  const format = new Intl.DateTimeFormat(formatTags(i18n.locale), { hour: 'numeric', minute: 'numeric', hourCycle: 'h23', timeZone: 'UTC' });
   return format.format(instant + offsetOf(zone));
 }
 
