@@ -47,6 +47,14 @@ const cutTexts = (page: Page) =>
         if (overflowY === 'auto' || overflowY === 'scroll') break;
       }
     }
+    const pen = document.createElement('canvas').getContext('2d')!;
+    for (const field of document.querySelectorAll('input')) {
+      if (field.value || !field.checkVisibility({ opacityProperty: true, visibilityProperty: true })) continue;
+      const { font, paddingLeft, paddingRight } = getComputedStyle(field);
+      pen.font = font;
+      const room = field.clientWidth - parseFloat(paddingLeft) - parseFloat(paddingRight);
+      if (pen.measureText(field.placeholder).width > room) cut.add(`${field.placeholder} (in a field)`);
+    }
     return [...cut];
   });
 
