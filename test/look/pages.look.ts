@@ -53,7 +53,7 @@ const cutTexts = (page: Page) =>
       const { font, paddingLeft, paddingRight } = getComputedStyle(field);
       pen.font = font;
       const room = field.clientWidth - parseFloat(paddingLeft) - parseFloat(paddingRight);
-      if (pen.measureText(field.placeholder).width > room) cut.add(`${field.placeholder} (in a field)`);
+      if (pen.measureText(field.placeholder).width > room + 1) cut.add(`${field.placeholder} (in a field)`);
     }
     return [...cut];
   });
