@@ -18,19 +18,25 @@ const folder = join(process.cwd(), 'look');
 const MAIN = { width: 996, height: 652 };
 const LESSON = { width: 800, height: 600 };
 const MEETING = { width: 1200, height: 675 };
-const CATALOGUES = ['src/langs', 'src/im/langs', 'src/conference/langs', 'src/classroom/langs'];
+const CATALOGUES = ['src/langs', 'src/im/langs', 'src/conference/langs', 'src/classroom/langs', 'service/langs'];
+
+async function textsIn(language: string): Promise<Record<string, string>> {
+  const files = await Promise.all(CATALOGUES.map((each) => readFile(join(each, `${language}.json`), 'utf8')));
+  return Object.assign({}, ...files.map((each) => JSON.parse(each) as object)) as Record<string, string>;
+}
 
 const world = new World();
 
-/** Texts that don't fit their place, or stand outside the window. */
-const cutTexts = (page: Page) =>
-  page.evaluate(() => {
+/** Texts that don't fit their place or stand outside the window, and those that nobody has translated. */
+const faultyTexts = (page: Page, foreign: string[]) =>
+  page.evaluate((foreign) => {
     const texts = document.createTreeWalker(document.body, NodeFilter.SHOW_TEXT);
     const cut = new Set<string>();
     while (texts.nextNode()) {
       const text = texts.currentNode.textContent!.trim();
       const element = texts.currentNode.parentElement!;
       if (!text || !element.checkVisibility({ opacityProperty: true, visibilityProperty: true })) continue;
+      if (foreign.includes(text.toLowerCase()) || /(OV|CONF|KVT)_\w/.test(text)) cut.add(`${text} (not translated)`);
       const range = document.createRange();
       range.selectNodeContents(texts.currentNode);
       const place = range.getBoundingClientRect();
@@ -56,17 +62,21 @@ const cutTexts = (page: Page) =>
       if (pen.measureText(field.placeholder).width > room + 1) cut.add(`${field.placeholder} (in a field)`);
     }
     return [...cut];
-  });
+  }, foreign);
 
 test.for(languages)('%s', { timeout: 300_000 }, async (language) => {
   await mkdir(join(folder, language), { recursive: true });
   const found: Record<string, string[]> = {};
+  const english = await textsIn('en_US');
+  const texts = { ...english, ...(await textsIn(language)) };
+  const own = new Set(Object.values(texts).map((text) => text.toLowerCase()));
+  const foreign = Object.values(english).map((text) => text.toLowerCase()).filter((text) => text && !own.has(text));
   async function look(page: Page, name: string, size = MAIN): Promise<void> {
     await page.setViewport(size);
     // Pages fade in.
     await new Promise((resolve) => setTimeout(resolve, 700));
     await page.screenshot({ path: join(folder, language, `${name}.png`) });
-    const cut = await cutTexts(page);
+    const cut = await faultyTexts(page, foreign);
     if (cut.length) found[name] = cut;
   }
 
@@ -88,8 +98,6 @@ test.for(languages)('%s', { timeout: 300_000 }, async (language) => {
     return client;
   }
 
-  const catalogues = await Promise.all(CATALOGUES.map((each) => readFile(join(each, `${language}.json`), 'utf8')));
-  const texts: Record<string, string> = Object.assign({}, ...catalogues.map((each) => JSON.parse(each)));
   const item = (key: string) => `aria/${texts[key]}[role="menuitem"]`;
 
   const lena = await start('lena', 500);
