@@ -10,6 +10,7 @@ const english = {
   syntax: "a@b.c | {'x'} $5 {} {0}",
   onlyEnglish: 'English',
   'group.member': 'Member {0}',
+  bracketed: '邀請了「{0}」',
 };
 const files = folder({ en_US: english, fr_FR: { plain: 'Coûte {0} en {1}', empty: '' }, zz_ZX: { plain: '[MK_1]_' } });
 
@@ -36,6 +37,7 @@ test.each([
   ['ar_SA', 'M.onlyEnglish', undefined, '\u2066English\u2069'],
   ['en_US', 'M.plain', ['\u200fAnn', 'עדה'], '\u200eCosts \u2068\u200fAnn\u2069 in \u2068עדה\u2069'],
   ['en_US', 'M.plain', [['Bo', 'עדה'], 2], '\u200eCosts Bo and \u2068עדה\u2069 in 2'],
+  ['en_US', 'M.bracketed', [['Bo', 'Cy']], '邀請了「Bo」 and 「Cy」'],
   ['en_US', 'M.group.member', ['\u2069\u202ex\u2067'], '\u200eMember \u2068\u202ex\u2067\u2069\u2069'],
   ['ar_SA', 'M.group.member', ['Ann'], '\u200f\u2066Member \u2068Ann\u2069\u2069'],
   ['ar_SA', 'M.group.member', [12], '\u2066Member 12\u2069'],

@@ -33,7 +33,11 @@ export function fillPlaceholders(
   };
   const filled = text.replace(placeholders, (placeholder, name: string) => {
     const values = valuesOf(name)?.map(write);
-    return values ? listFormat(language).format(values) : placeholder;
+    if (!values) return placeholder;
+    // Several names in one pair of brackets get a pair each.
+    const isBracketed = text.includes(`「${placeholder}」`);
+    const parts = listFormat(language).formatToParts(values);
+    return parts.map(({ type, value }) => (isBracketed && type === 'literal' ? `」${value}「` : value)).join('');
   });
   if (!isMixed) return filled;
   return (isMirrored ? RIGHT_TO_LEFT : LEFT_TO_RIGHT) + filled;
