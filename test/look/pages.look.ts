@@ -160,7 +160,8 @@ test.for(languages)('%s', { timeout: 300_000 }, async (language) => {
     'course-new': ['.list-search button', item('KVT_Class_Create_Course')],
     'course-menu': ['.course-info > header button'],
   });
-  await go(`#/desk/classroom/chapter/${lesson.id}`, 'lesson');
+  await clickOn(main, '.course-lesson');
+  await look(main, 'lesson');
   await go('#/desk/classroom/class', 'classes');
   await open(main, { 'class-new': ['.list-search button', item('KVT_Liveportal_stuCreatClass')] });
   await go('#/settings', 'settings');
