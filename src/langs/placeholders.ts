@@ -1,4 +1,4 @@
-import { listFormat } from './lists';
+import { partsOfList } from './lists';
 
 /** The language of a text, by its code. */
 export interface Writing {
@@ -36,8 +36,7 @@ export function fillPlaceholders(
     if (!values) return placeholder;
     // Several names in one pair of brackets get a pair each.
     const isBracketed = text.includes(`「${placeholder}」`);
-    const parts = listFormat(language).formatToParts(values);
-    return parts.map(({ type, value }) => (isBracketed && type === 'literal' ? `」${value}「` : value)).join('');
+    return partsOfList(language, values).map(({ type, value }) => (isBracketed && type === 'literal' ? `」${value}「` : value)).join('');
   });
   if (!isMixed) return filled;
   return (isMirrored ? RIGHT_TO_LEFT : LEFT_TO_RIGHT) + filled;
