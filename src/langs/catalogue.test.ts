@@ -40,6 +40,7 @@ test.each([
   ['en_US', 'M.bracketed', [['Bo', 'Cy']], '邀請了「Bo」 and 「Cy」'],
   ['en_US', 'M.group.member', ['\u2069\u202ex\u2067'], '\u200eMember \u2068\u202ex\u2067\u2069\u2069'],
   ['ar_SA', 'M.group.member', ['Ann'], '\u200f\u2066Member \u2068Ann\u2069\u2069'],
+  ['ar_SA', 'M.group.member', ['1920 * 1080'], '\u200f\u2066Member \u20681920 * 1080\u2069\u2069'],
   ['ar_SA', 'M.group.member', [12], '\u2066Member 12\u2069'],
   ['zz_ZX', 'M.plain', [1, 2], '[MK_1]_Costs 1 in 2'],
   ['zz_ZX', 'M.onlyEnglish', undefined, 'M.onlyEnglish'],

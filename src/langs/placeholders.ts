@@ -10,7 +10,8 @@ const [FIRST_STRONG, END] = ['\u2068', '\u2069'];
 const [LEFT_TO_RIGHT, RIGHT_TO_LEFT] = ['\u200e', '\u200f'];
 /** Letters that are written from right to left, and marks that change the direction. */
 const TURNING = /[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufefc\u{10800}-\u{10fff}\u{1e800}-\u{1efff}\p{Bidi_Control}]/u;
-const LETTERS = /[\p{L}\p{Bidi_Control}]/u;
+/** What would turn in a text from right to left: letters, and numbers with a sign between them, such as a range. */
+const TURNED = /[\p{L}\p{Bidi_Control}]|\d \S \d/u;
 
 /**
  * Fills a text's placeholders; one without values stays, several values are joined as the language does. A value of another direction
@@ -23,7 +24,7 @@ export function fillPlaceholders(
   { language, isMirrored }: Writing,
   valuesOf: (name: string) => readonly unknown[] | undefined,
 ): string {
-  const turns = isMirrored ? LETTERS : TURNING;
+  const turns = isMirrored ? TURNED : TURNING;
   let isMixed = false;
   const write = (value: unknown) => {
     const plain = String(value ?? '');
