@@ -10,6 +10,16 @@ import { staticFiles } from './build/staticFiles.ts';
 
 const path = (relative: string) => fileURLToPath(new URL(relative, import.meta.url));
 
+/** The UI kit and what it stands on; each language of it is a file of its own. */
+const KIT = /node_modules.(@?vue|pinia|@?element-plus|async-validator|dayjs)(?!.*locale.lang)/;
+const kitParts = (names: string) => new RegExp(`element-plus.(es.components|theme-chalk).(el-)?(${names})`);
+/** Large, and for a few dialogs only. */
+const PICKERS = new RegExp(`dayjs|${kitParts('date-|time-').source}`);
+/** What the first page doesn't have. */
+const CONTROLS = new RegExp(
+  `async-validator|${kitParts('tab|dropdown|checkbox|radio|drawer|switch|roving|collection|form.index|form.src.form|form-item|form.css').source}`,
+);
+
 /**
  * A window starts with few files: each costs time. What several parts of the client share is one file for each layer;
  * what only one part needs, and each language, stays by itself.
@@ -17,17 +27,12 @@ const path = (relative: string) => fileURLToPath(new URL(relative, import.meta.u
 const codeSplitting = {
   groups: [
     { name: 'start', tags: ['$initial' as const], priority: 3 },
-    {
-      name: 'kit',
-      test: /node_modules.(@?vue|pinia|@?element-plus(?!.(es.components.|theme-chalk.el-)(date|time)-))(?!.*locale.lang)/,
-      minShareCount: 2,
-      priority: 2,
-    },
-    // The rest of the kit: large, and for a few dialogs only.
-    { name: 'pickers', test: /node_modules.(dayjs|element-plus)(?!.*locale.lang)/, minShareCount: 2, priority: 1 },
+    { name: 'kit', test: (id: string) => KIT.test(id) && !PICKERS.test(id) && !CONTROLS.test(id), minShareCount: 2, priority: 2 },
+    { name: 'controls', test: (id: string) => KIT.test(id) && CONTROLS.test(id), minShareCount: 2, priority: 1 },
+    { name: 'pickers', test: (id: string) => KIT.test(id) && PICKERS.test(id), minShareCount: 2, priority: 1 },
     {
       name: 'shell',
-      test: /src.((common|framework|langs|platform(?!.(im|media|socket))|renderer).*|ui.(?!PeoplePicker|SelectCore)\w+\.)(ts|vue)$/,
+      test: /src.((common|framework|langs|platform(?!.(im|media|socket))|renderer(?!.components.SettingProxy)).*|ui.(?!PeoplePicker|SelectCore)\w+\.)(ts|vue)$/,
       minShareCount: 2,
       priority: 1,
     },

@@ -1,6 +1,12 @@
 import type { Plugin } from 'vite';
 
 /**
+ * Has the browser compile the whole file when it comes, on another thread, and keep that for the next start. Else every
+ * function waits until it is called the first time.
+ */
+const HINT = '//# allFunctionsCalledOnLoad\n';
+
+/**
  * Lets the browser fetch what a page's entry imports at run time together with the entry itself, and not only once
  * that has run.
  */
@@ -21,6 +27,7 @@ export function preloadWindow(): Plugin {
           );
         const atOnce = withImports(entry ? [entry.fileName] : []);
         const later = withImports(atOnce.flatMap((file) => chunkOf(file)?.dynamicImports ?? []));
+        for (const chunk of [...atOnce, ...later].map(chunkOf)) if (chunk && !chunk.code.startsWith(HINT)) chunk.code = HINT + chunk.code;
         const styles = new Set(later.flatMap((file) => [...(chunkOf(file)?.viteMetadata?.importedCss ?? [])]));
         const link = (rel: string) => (file: string) => ({
           tag: 'link',

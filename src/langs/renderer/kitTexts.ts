@@ -65,7 +65,6 @@ const DAY = 86_400_000;
 /** Says in the active language what only screen readers read: for half of the languages the kit has that in English. */
 export function withSpokenTexts(kit: Language): Language {
   const close = i18n.t('OV_Window_Close');
-  const weekday = new Intl.DateTimeFormat(formatTags(i18n.locale), { weekday: 'long', timeZone: 'UTC' });
   const { dialog, drawer, messagebox, datepicker, ...el } = kit.el as Record<string, object>;
   return {
     ...kit,
@@ -80,7 +79,11 @@ export function withSpokenTexts(kit: Language): Language {
         monthTablePrompt: i18n.t('OV_Calendar_Months'),
         yearTablePrompt: i18n.t('OV_Calendar_Years'),
         selectedDate: i18n.t('OV_Calendar_Chosen'),
-        weeksFull: Object.fromEntries(WEEK.map((day, at) => [day, weekday.format(SUNDAY + at * DAY)])),
+        /** Asked for by calendars only: the first formatter takes longer than all else here. */
+        get weeksFull() {
+          const weekday = new Intl.DateTimeFormat(formatTags(i18n.locale), { weekday: 'long', timeZone: 'UTC' });
+          return Object.fromEntries(WEEK.map((day, at) => [day, weekday.format(SUNDAY + at * DAY)]));
+        },
       },
     } as Language['el'],
   };
