@@ -98,20 +98,22 @@ export function createPictureSettings(live: LivecastRTCUtils) {
     background,
     switchResolution,
 
-    /** Comes as soon as the tutor is in the room, before the camera goes on. */
+    /** Comes as soon as the tutor is in the room, before the camera can go on: nobody may see what is to be hidden. */
     async init(): Promise<void> {
+      const saved = settings.getItem('my.classroomBackground');
+      const isHidden = saved !== undefined && saved.virtualType !== BackgroundType.CLEAR;
+      // Before anything else. A picture may take its time, or be missing.
+      const blurred = isHidden && live.setBackgroundBlur(true, BLUR_RADIUS);
       switchResolution();
       const { beautySwitch = true, beautyLevel = 0.25 } = settings.getItem('my.beautyParams') ?? {};
       isBeauty.value = beautySwitch;
       Object.assign(beautyOptions, beautySwitch && { lighteningLevel: beautyLevel, smoothnessLevel: beautyLevel });
       if (beautySwitch) void live.setBeautyEffectOption(true, beautyOptions);
       isSupportBackground.value = await live.isSupportBackgroundReplace();
-      const saved = settings.getItem('my.classroomBackground');
-      if (!isSupportBackground.value || !saved || saved.virtualType === BackgroundType.CLEAR) return;
-      background.value = saved.virtualType === BackgroundType.BLUR ? 'blur' : saved.selectedIndex;
-      const code = await (background.value === 'blur'
-        ? live.setBackgroundBlur(true, BLUR_RADIUS)
-        : live.setBackgroundReplace(true, saved.localPath));
+      if (!isSupportBackground.value || !isHidden) return;
+      const isPicture = saved.virtualType === BackgroundType.REPLACE;
+      background.value = isPicture ? saved.selectedIndex : 'blur';
+      const code = await (isPicture ? live.setBackgroundReplace(true, saved.localPath) : blurred);
       log.info('the background of the last lesson:', saved.virtualType, code);
     },
 
