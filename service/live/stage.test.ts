@@ -71,6 +71,13 @@ test('one student raises a hand, another is called: all on the stage are connect
   // She doesn't go by herself.
   await soon(() => expect(comings(lena).at(-1)).toEqual([noa.userId, 0]));
   expect(noa.camera.isOn).toBe(false);
+
+  // The tutor thinks better of it before the student has come.
+  await raiseHand(kim);
+  await accept(lena, kim);
+  await hangUp(lena, kim);
+  await soon(() => expect(kim.heard('onAbortLinkMicNotify')).toHaveLength(1));
+  expect(await comeUp(kim)).toMatchObject({ code: 403 });
 });
 
 test('nobody comes onto the stage unasked, and only the tutor calls, mutes and hangs up', async () => {

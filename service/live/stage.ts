@@ -87,9 +87,9 @@ export class Stage {
   hangUp(userIds: string[]): void {
     for (const place of this.room.places) {
       if (!userIds.includes(place.participant.participantId)) continue;
-      this.#strike('welcome', place);
+      const isExpected = this.#strike('welcome', place);
+      if (isExpected || isStudentUp(place)) place.hear(['onAbortLinkMicNotify', {}]);
       if (!isStudentUp(place)) continue;
-      place.hear(['onAbortLinkMicNotify', {}]);
       clearTimeout(this.#going.get(place));
       this.#going.set(place, setTimeout(() => this.leave(place), TIME_TO_GO));
     }

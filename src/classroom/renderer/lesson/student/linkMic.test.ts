@@ -62,7 +62,9 @@ test('a hand goes up once in three seconds, and a failure after the tutor has sa
   await linkMic.toggleHand();
   room.answers.startLinkMic = [{ code: 403 }, { code: 0 }];
   await accepted();
-  expect([linkMic.state.isHandUp, told.at(-1)]).toEqual([true, i18n.t('KVT_Liveportal_ApplyLinkMicFailed')]);
+  expect([linkMic.state.isHandUp, told.at(-1)]).toEqual([false, i18n.t('KVT_Liveportal_ApplyLinkMicFailed')]);
+  vi.advanceTimersByTime(3000);
+  await linkMic.toggleHand();
   await accepted();
   expect([linkMic.state.isHandUp, told.at(-1)]).toEqual([false, i18n.t('KVT_Liveportal_TeacherAgreeRiseHand')]);
 });
@@ -78,6 +80,11 @@ test('the tutor decides about a student without a microphone, and takes nobody w
   store.forceagreeStatus = true;
   await settle();
   expect(room.called('startLinkMic')).toMatchObject([[{ enableCamera: true, enableMic: false }]]);
+  await linkMic.toggleHand();
+  await accepted();
+  expect(linkMic.state.isHandUp).toBe(true);
+  room.raise('onAbortLinkMicNotify', { code: 0, result: undefined });
+  expect(linkMic.state.isHandUp).toBe(false);
 });
 
 test('the tutor switches the microphone of those on the stage, and of nobody else', async () => {

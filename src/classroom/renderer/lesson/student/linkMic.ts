@@ -70,12 +70,13 @@ export function createStudentLinkMic(live: LivecastRTCUtils, imHandler: ImHandle
     const enableCamera = missing !== MISSING.CAMERA;
     const enableMic = missing !== MISSING.MICROPHONE && !store.stuAudiomuteallStatus;
     const { code } = await live.startLinkMic({ enableCamera, enableMic, liveId: store.liveId ?? '' });
+    const wasHandUp = state.isHandUp;
+    state.isHandUp = false;
     if (code !== 0) {
       failed('KVT_Liveportal_ApplyLinkMicFailed');
       return;
     }
-    if (state.isHandUp) {
-      state.isHandUp = false;
+    if (wasHandUp) {
       toast(i18n.t('KVT_Liveportal_TeacherAgreeRiseHand'));
       classroomReporter.teacherAgree(store.roomId ?? '');
       store.manyLineOperModel.acceptRaiseHand++;
@@ -128,8 +129,10 @@ export function createStudentLinkMic(live: LivecastRTCUtils, imHandler: ImHandle
     },
   );
 
+  // Also before the student has come up, where the tutor doesn't want them without a device.
   onClassroomEvent('onAbortLinkMicNotify', async ({ code }) => {
     if (code !== 0) return;
+    state.isHandUp = false;
     await live.stopLinkMic();
     toast(i18n.t('KVT_Liveportal_TeacherHungUp'));
   });
