@@ -36,6 +36,8 @@ const faultyTexts = (page: Page, foreign: string[]) =>
       const text = texts.currentNode.textContent!.trim();
       const element = texts.currentNode.parentElement!;
       if (!text || !element.checkVisibility({ opacityProperty: true, visibilityProperty: true })) continue;
+      // The class of a new course is called so.
+      if (text === 'Class') continue;
       if (foreign.includes(text.toLowerCase()) || /(OV|CONF|KVT)_\w/.test(text)) cut.add(`${text} (not translated)`);
       const range = document.createRange();
       range.selectNodeContents(texts.currentNode);
