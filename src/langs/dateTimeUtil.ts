@@ -1,3 +1,4 @@
+import { keepLeftToRight } from './catalogue';
 import { globalConfig, localDateFormatconf, type DateFormat } from './dateFormats';
 import { formatDisplayTime } from './digits';
 import { i18n } from './index';
@@ -68,7 +69,8 @@ export function getLocalDay(time: Time): string {
 
 export function getLocalTimeRange(start: MaybeTime, end: MaybeTime): string {
   if (isAbsent(start) || isAbsent(end)) return '';
-  return `${getLocalTime(start)} ${getFormatTime(start)} - ${getFormatTime(end)}`;
+  const times = `${getFormatTime(start)} - ${getFormatTime(end)}`;
+  return `${getLocalTime(start)} ${i18n.isMirrorLanguage() && !i18n.isArabLanguage() ? keepLeftToRight(times) : times}`;
 }
 
 export function getFormatTime(time: Time): string {
