@@ -1,6 +1,6 @@
 import type { FastifyPluginCallback } from 'fastify';
 import type { LiveLineNotice, LiveOutcome } from '@/platform/media/common/liveLine';
-import { LIVE_CODE } from '@/platform/media/common/lives';
+import { END_REASON, LIVE_CODE } from '@/platform/media/common/lives';
 import { LINE_PATH, SESSION_ENDED } from '@/platform/media/common/roomLine';
 import type { School } from '../classroom/school';
 import type { ServiceContext } from '../context';
@@ -39,6 +39,10 @@ export function liveServer(context: ServiceContext, school: School, lives: Lives
         const place = room.ofUser(userId);
         if (place) room.changeProfile(place, profileOf(context, accounts.get(userId)!));
       }
+    });
+    changes.on('membersChanged', ({ kind, userIds }) => {
+      if (kind === 'dismissed') lives.expel(userIds, END_REASON.CLASS_DISBANDED);
+      else if (kind === 'left' || kind === 'removed') lives.expel(userIds, END_REASON.CLASS_LEFT);
     });
     changes.on('sessionEnded', ({ session }) => {
       for (const { places } of lives.all)

@@ -3,7 +3,11 @@ import type { SectionInfo } from '@/classroom/common/records';
 import { withFakeTime } from '../../test/support/fakeTime';
 import { soon, states, TestLesson } from '../../test/support/liveLesson';
 import type { LivePerson } from '../../test/support/livePerson';
+import { snsClient } from '../../test/support/snsClient';
 import { classroomPerson } from '../classroom/testing';
+import { testClient } from '../testing';
+
+const CLASS = '/edu/edge/ecocs/v1/class';
 
 const world = new TestLesson();
 
@@ -170,4 +174,19 @@ test('the service refuses the end, and ends a lesson for a reason, which its tut
   for (const person of [lena, omar])
     await soon(() => expect(person.heard('onEndLiveNotify')).toEqual([{ endMessage: 'userComplain' }]));
   expect(lena.camera.isOn).toBe(false);
+});
+
+test('whoever leaves the class is out of its lesson, which ends with the class', async () => {
+  const [lena, omar] = await world.begin();
+  const { get, change } = await classroomPerson(world.service.address, 'lena');
+  await change('DELETE', `${CLASS}/${world.classId}/member`, { memberIdList: [omar.userId] });
+  await soon(() => expect(omar.heard('onEndLiveNotify')).toEqual([{ endMessage: 'classLeft' }]));
+  await soon(() => expect(lena.heard('onExitLiveRoomNotify')).toHaveLength(1));
+  expect(lena.heard('onEndLiveNotify')).toEqual([]);
+  expect((await omar.attend()).code).toBe(2002);
+
+  const sns = await snsClient(world.service.address, await testClient(world.service.address).signIn('lena'));
+  const { classItems } = await get<{ classItems: { classId: string; groupId: string }[] }>(CLASS);
+  await sns.post('IGroup/DismissGroup', { grpID: classItems.find(({ classId }) => classId === world.classId)!.groupId });
+  await soon(() => expect(lena.heard('onEndLiveNotify')).toEqual([{ endMessage: 'classDisbanded' }]));
 });

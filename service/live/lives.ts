@@ -1,5 +1,6 @@
 import type { WebSocket } from 'ws';
 import { LESSON_STATUS } from '@/classroom/common/records';
+import { END_REASON } from '@/platform/media/common/lives';
 import type { School } from '../classroom/school';
 import type { ServiceContext } from '../context';
 import { RecordedLessons } from './recordings';
@@ -62,13 +63,26 @@ export class Lives {
     if (!room.live || room.isOver) return;
     room.end(reason, by);
     const lesson = this.#school.lessons.ofRoom(room.id);
-    const status = reason === 'userComplain' ? LESSON_STATUS.SUSPENDED : LESSON_STATUS.ENDED;
+    const status = reason === END_REASON.REPORTED ? LESSON_STATUS.SUSPENDED : LESSON_STATUS.ENDED;
     this.streams.end(room.live.liveId);
     if (lesson) {
       this.#school.lessons.setLiveStatus(lesson.id, status);
       this.recorded.finish(lesson.id);
     }
     this.#forget(room);
+  }
+
+  /** These people have left a class: they are out of its lesson, too. Without its tutor it is over. */
+  expel(userIds: readonly string[], reason: string): void {
+    const { courses, lessons } = this.#school;
+    for (const room of this.all) {
+      const lesson = lessons.ofRoom(room.id);
+      const course = lesson && courses.get(lesson.courseId);
+      const isWelcome = (userId: string) => Boolean(course && courses.isFor(course, userId));
+      const gone = room.places.filter(({ participant: { participantId: id } }) => userIds.includes(id) && !isWelcome(id));
+      for (const place of gone) room.expel(place, reason);
+      if (gone.some(({ isTutor }) => isTutor)) this.end(room, reason);
+    }
   }
 
   /** Takes the sender of a stream, if it is who teaches. `url`: what it has asked for. */

@@ -1,5 +1,6 @@
 import { ABSENCE_TOLD, LIVE_PLACE_KEPT, type LiveLineNotice } from '@/platform/media/common/liveLine';
 import { LIVE_ROLE, LIVE_STATE, type BusinessStates, type LiveParticipant, type LiveState, type OtherDevice } from '@/platform/media/common/lives';
+import { REPLACED } from '@/platform/media/common/roomLine';
 import { shareUidOf } from '@/platform/media/common/stage';
 import type { Line as RoomLine } from '../roomLine';
 import type { LiveRecord } from './record';
@@ -125,6 +126,14 @@ export class Room {
   lose(place: Place): void {
     place.line = undefined;
     this.#lose(place);
+  }
+
+  /** Somebody may not be here any more, and hears why. */
+  expel(place: Place, endMessage: string): void {
+    const { line } = place;
+    place.hear(['onEndLiveNotify', { endMessage }]);
+    this.remove(place);
+    line?.close(REPLACED);
   }
 
   /** `isPushedOut`: by another device of the same person. */

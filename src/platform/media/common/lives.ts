@@ -7,6 +7,14 @@ import type { StageNotices } from './stage';
 export const LIVE_ROLE = { ANCHOR: 2, RTC_AUDIENCE: 4, CDN_AUDIENCE: 5 } as const;
 export type LiveRole = (typeof LIVE_ROLE)[keyof typeof LIVE_ROLE];
 
+/** Why a lesson ends for somebody who has not chosen so. */
+export const END_REASON = {
+  TUTOR_SUSPENDED: 'permissionRevoke',
+  REPORTED: 'userComplain',
+  CLASS_LEFT: 'classLeft',
+  CLASS_DISBANDED: 'classDisbanded',
+} as const;
+
 export const LIVE_STATE = { ON_AIR: 1, ENDED: 2, PAUSED: 3 } as const;
 export type LiveState = (typeof LIVE_STATE)[keyof typeof LIVE_STATE];
 
@@ -84,7 +92,7 @@ export interface LiveNotices extends StageNotices {
   onKickOffNotify: { kickOffCode: 5; fromUserDevice: { participantId: string; deviceType: string } };
   /** `pause` is 0 with a pause and 1 when it goes on. The tutor hears it too. */
   onPauseLiveNotify: { pause: Flag; state: LiveState };
-  /** The tutor hears it only when the service ends the lesson: "permissionRevoke" or "userComplain". */
+  /** The tutor hears it only with an `END_REASON`. */
   onEndLiveNotify: { endMessage?: string };
   onBusinessStatesChangedNotify: { businessStates: BusinessStates };
   /** The tutor shares a screen, under this name, or no longer. */

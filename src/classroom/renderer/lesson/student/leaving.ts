@@ -1,7 +1,7 @@
 import { watch } from 'vue';
 import { LIVE_ACTIVITY } from '@/common/liveActivity';
 import { scopedLogger, stateStore } from '@/framework/renderer';
-import { LIVE_STATE } from '@/platform/media/renderer/liveCast';
+import { END_REASON, LIVE_STATE } from '@/platform/media/renderer/liveCast';
 import { runtime } from '@/platform/runtime/renderer';
 import { DESK_EVENTS } from '../../../common/messages';
 import { $alertDialog } from '../../components/alertDialog';
@@ -9,11 +9,10 @@ import { classroomReporter } from '../../server/reports';
 import { useClassroomStore } from '../../server/store';
 import type { LivecastRTCUtils } from '../live/livecastRTCUtils';
 import { onPushedOut } from '../live/pushedOut';
-import { closeClassroomWindow, showErrorDialog } from '../window/closing';
+import { closeClassroomWindow, NoEntry, OUT_OF_CLASS, showErrorDialog } from '../window/closing';
 
 const log = scopedLogger('studentPort', 'classroom');
 
-const COMPLAINT = 'userComplain';
 const NOTICE = { alertTitle: 'KVT_Liveportal_Remind' };
 
 /** The student's ways out of the lesson, and the lesson's end. */
@@ -32,7 +31,7 @@ export function createLeaving(live: LivecastRTCUtils) {
   /** One that has ended needs no more than its figures. */
   async function leaveRoom(): Promise<void> {
     if (store.liveCastState === LIVE_STATE.ENDED) {
-      if (store.endLiveReason === COMPLAINT) return;
+      if (store.endLiveReason === END_REASON.REPORTED) return;
       runtime.send(DESK_EVENTS.SHOW_STATISTICS, { ...store.startCourseInfo, id: store.courseId });
       return;
     }
@@ -51,7 +50,13 @@ export function createLeaving(live: LivecastRTCUtils) {
     (hasEnded) => {
       if (!hasEnded) return;
       runtime.send(DESK_EVENTS.CLASS_DATA_CHANGED);
-      const alertText = store.endLiveReason === COMPLAINT ? 'KVT_Liveportal_TeacherPort_CourStopToast2' : 'KVT_CourseEnded';
+      const outOfClass = OUT_OF_CLASS[store.endLiveReason];
+      if (outOfClass) {
+        tearDown();
+        void showErrorDialog(new NoEntry(outOfClass));
+        return;
+      }
+      const alertText = store.endLiveReason === END_REASON.REPORTED ? 'KVT_Liveportal_TeacherPort_CourStopToast2' : 'KVT_CourseEnded';
       $alertDialog({ ...NOTICE, alertText, alertConfirm: 'KVT_Liveportal_Knowed' }).catch(() => undefined);
     },
   );

@@ -2,6 +2,7 @@ import { reactive, ref, watch } from 'vue';
 import { LIVE_ACTIVITY } from '@/common/liveActivity';
 import { scopedLogger, stateStore } from '@/framework/renderer';
 import { i18n } from '@/langs';
+import { END_REASON } from '@/platform/media/renderer/liveCast';
 import { runtime } from '@/platform/runtime/renderer';
 import { toast } from '@/ui/toast';
 import { DESK_EVENTS } from '../../../common/messages';
@@ -9,7 +10,7 @@ import { classroomReporter } from '../../server/reports';
 import { useClassroomStore } from '../../server/store';
 import type { LivecastRTCUtils } from '../live/livecastRTCUtils';
 import { onPushedOut } from '../live/pushedOut';
-import { closeClassroomWindow, NoEntry, showErrorDialog } from '../window/closing';
+import { closeClassroomWindow, NoEntry, OUT_OF_CLASS, showErrorDialog } from '../window/closing';
 import type { TeacherCamera } from './camera';
 import type { TeacherLinkMic } from './linkMic';
 import type { TeacherSharing } from './sharing';
@@ -19,8 +20,9 @@ const log = scopedLogger('Port', 'classroom');
 
 /** Why the service ends a lesson that its tutor is in, with what the tutor reads. */
 const SERVICE_REASONS: Record<string, string> = {
-  permissionRevoke: 'KVT_Liveportal_ForcedClassTermination',
-  userComplain: 'KVT_Liveportal_TeacherPort_CourStopToast',
+  [END_REASON.TUTOR_SUSPENDED]: 'KVT_Liveportal_ForcedClassTermination',
+  [END_REASON.REPORTED]: 'KVT_Liveportal_TeacherPort_CourStopToast',
+  ...OUT_OF_CLASS,
 };
 
 interface Surroundings {

@@ -1,5 +1,6 @@
 import { UPDATER } from '@/common/updater';
 import { client } from '@/framework/renderer';
+import { END_REASON } from '@/platform/media/renderer/liveCast';
 import { runtime } from '@/platform/runtime/renderer';
 import { CLASSROOM_MAIN_EVENTS, DESK_EVENTS } from '../../../common/messages';
 import { $alertDialog } from '../../components/alertDialog';
@@ -53,6 +54,12 @@ export async function offerRemedy({ reason, remedy }: NoEntry): Promise<boolean>
   await remedy?.take();
   return true;
 }
+
+/** What those read who are out of a class, and so of its lesson. */
+export const OUT_OF_CLASS: Record<string, string> = {
+  [END_REASON.CLASS_LEFT]: 'KVT_Liveportal_ClassExistSuc',
+  [END_REASON.CLASS_DISBANDED]: 'KVT_Liveportal_ClassDismissSuc',
+};
 
 /** Tells why there is no lesson, or none any more; the window closes with it. Errors that aren't a `NoEntry` count as `otherwise`. */
 export async function showErrorDialog(error: unknown, otherwise = ''): Promise<void> {

@@ -18,7 +18,7 @@ export type * from '../../common/stage';
 export type { BeautyOptions } from '../effects/calls';
 export type * from './sharing';
 export type * from './types';
-export { LIVE_CODE, LIVE_ROLE, LIVE_STATE, LIVE_STREAM } from '../../common/lives';
+export { END_REASON, LIVE_CODE, LIVE_ROLE, LIVE_STATE, LIVE_STREAM } from '../../common/lives';
 export { LIVE_DEVICE_FAILED, LIVE_NOT_REACHED, LIVE_PERSON_REFUSED, LIVE_STREAM_REFUSED, PREVIEW, WHOLE } from './types';
 
 interface ModuleAccess {
