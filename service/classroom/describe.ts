@@ -4,7 +4,7 @@ import { statusOf, type Course, type Lesson, type School } from './school';
 
 const DAY = 24 * 60 * 60_000;
 
-const utc = (time: number) => new Date(time).toISOString();
+export const utc = (time: number) => new Date(time).toISOString();
 
 /** The course as the user sees it, without its lessons. */
 export function describeCourse({ classes, courses }: School, course: Course, userId: string): SeriesInfo {

@@ -2,7 +2,7 @@ import { RESULT_CODE, type SectionStatistics } from '@/classroom/common/records'
 import { portraitAddress } from '../account/portrait';
 import { Refusal } from '../refusal';
 import type { Call, Operations } from './call';
-import { describeCourse, describeLesson } from './describe';
+import { describeCourse, describeLesson, utc } from './describe';
 import { ownCourse } from './planning';
 import type { Lesson } from './school';
 
@@ -38,11 +38,14 @@ export const statisticsOperations: Operations = {
     const { school, userId, context } = call;
     const lesson = call.lesson('id');
     const course = call.course(lesson.courseId);
-    const { name, startTime, endTime, viewerCount } = describeLesson(school, course, lesson);
+    const { name, viewerCount } = describeLesson(school, course, lesson);
+    const { startTime, endTime } = school.lessons.timesOf(lesson);
     const { type, role } = describeCourse(school, course, userId);
     const rounds = school.signIns.of(lesson.id);
     return {
-      ...{ type, role, name, startTime, endTime, viewerCount },
+      ...{ type, role, name, viewerCount },
+      startTime: utc(startTime),
+      endTime: utc(endTime),
       nickname: context.record.accounts.get(course.creatorId)?.nickname ?? '',
       signinCount: rounds.length ? new Set(rounds.flatMap(({ userIds }) => userIds)).size : -1,
       recordStatus: areNamesKept(lesson) ? 0 : 1,

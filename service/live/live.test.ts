@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { SectionInfo } from '@/classroom/common/records';
+import type { SectionInfo, SectionStatistics } from '@/classroom/common/records';
 import { withFakeTime } from '../../test/support/fakeTime';
 import { soon, states, TestLesson } from '../../test/support/liveLesson';
 import type { LivePerson } from '../../test/support/livePerson';
@@ -174,6 +174,9 @@ test('the service refuses the end, and ends a lesson for a reason, which its tut
   for (const person of [lena, omar])
     await soon(() => expect(person.heard('onEndLiveNotify')).toEqual([{ endMessage: 'userComplain' }]));
   expect(lena.camera.isOn).toBe(false);
+  const { get } = await classroomPerson(world.service.address, 'lena');
+  const record = await get<SectionStatistics>(`/edu/edge/ecocs/v1/section/${world.lesson.id}/record`);
+  expect(Date.parse(record.endTime)).toBeLessThan(world.lesson.endTime);
 });
 
 test('whoever leaves the class is out of its lesson, which ends with the class', async () => {

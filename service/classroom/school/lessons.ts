@@ -75,6 +75,21 @@ export class Lessons {
   /** The tutor has begun it, or it has ended. */
   setLiveStatus(id: string, status: LiveStatus): void {
     this.#database.prepare('REPLACE INTO lesson_live (lesson_id, status) VALUES (?, ?)').run(id, status);
+    const change =
+      status === LESSON_STATUS.IN_PROGRESS
+        ? 'INSERT OR IGNORE INTO lesson_held (start_time, lesson_id) VALUES (?, ?)'
+        : 'UPDATE lesson_held SET end_time = ? WHERE lesson_id = ?';
+    this.#database.prepare(change).run(Date.now(), id);
+  }
+
+  /** From when to when it really was, as far as that is known; otherwise as planned. */
+  timesOf({ id, startTime, endTime }: Lesson): Pick<Lesson, 'startTime' | 'endTime'> {
+    const held = this.#database
+      .prepare<[string], { startTime: number; endTime: number | null }>(
+        'SELECT start_time AS startTime, end_time AS endTime FROM lesson_held WHERE lesson_id = ?',
+      )
+      .get(id);
+    return { startTime: held?.startTime ?? startTime, endTime: held?.endTime ?? endTime };
   }
 
   change(id: string, { name, startTime, endTime, isRecorded }: Omit<NewLesson, 'courseId'>): void {
