@@ -79,12 +79,14 @@ function describe(item: MergedItem): string {
     return isPicture ? inBrackets(i18n.t('IM_MODULE.OV_Message_Image')) : checkFileName(description);
   }
   // Special contents are records of their own, which say their kind.
-  const label = LABELS[/"combine_type"\s*:\s*"?(\d+)/.exec(description)?.[1] ?? ''];
+  const kind = isMergeSendMsg(description) ? RECORD : /"combine_type"\s*:\s*"?(\d+)/.exec(description)?.[1];
+  const label = LABELS[kind ?? ''];
   return label ? inBrackets(label()) : description;
 }
 
+const RECORD = '0';
 const LABELS: Readonly<Record<string, () => string>> = {
-  0: () => i18n.t('IM_MODULE.OV_Message_ChatRecords'),
+  [RECORD]: () => i18n.t('IM_MODULE.OV_Message_ChatRecords'),
   1: () => i18n.t('IM_MODULE.OV_Message_Call_Log'),
   2: () => i18n.t('IM_MODULE.OV_Message_BusinessCard'),
   3: () => i18n.t('IM_MODULE.OV_Message_Special_Message'),

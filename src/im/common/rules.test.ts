@@ -78,8 +78,8 @@ test('a merged record reads as people wrote it', () => {
   const record = (items: object[]) => JSON.stringify({ type: 'forward', content: { description: items } });
   const texts = (items: object[]) => getHtmlMsg(record(items)).content!.description!.map(({ description }) => description);
   const sent = { fileMediaUrl: 'x', localMediaUrl: '/phone/a.png', description: 'a.png' };
-  expect(texts([sent, { ...sent, localMediaUrl: '/phone/a.pdf', description: 'a.pdf' }, { description: '{"combine_type":6}' }, { description: 'hi' }]))
-    .toEqual(['[Image]', 'a.pdf', '[Voice message]', 'hi']);
+  expect(texts([sent, { ...sent, localMediaUrl: '/phone/a.pdf', description: 'a.pdf' }, { description: '{"combine_type":6}' }, { description: record([]) }, { description: 'hi' }]))
+    .toEqual(['[Image]', 'a.pdf', '[Voice message]', '[Chat history]', 'hi']);
   const unsupported = i18n.t('IM_MODULE.OV_Message_NotSupported');
   const strange = [{ description: { toString: 1 } }, { description: 7 }, { name: null, description: null }, {}, { mtsUrl: 1, fileMediaUrl: 'x' }];
   expect(texts(strange)).toEqual(strange.map(() => unsupported));

@@ -499,6 +499,18 @@ test('a group that the user dismisses goes with its messages; one that somebody 
   expect(await history(own.id)).toEqual([]);
 });
 
+test('whoever hands a group over, on whichever device, no longer sees who wants to join', async () => {
+  const [ann, bob] = [friend('Ann'), friend('Bob')];
+  await signIn();
+  const { groupRequests, groups } = world.record;
+  const { id } = groups.create({ name: 'Club', managerId: world.me.id, memberIds: [ann.userId] });
+  groups.change(id, world.me.id, { needsApproval: true });
+  groupRequests.apply(groups.get(id)!, bob.userId, 0);
+  await until(() => expect(world.store.newGroupNotifyList).toHaveLength(1));
+  groups.change(id, world.me.id, { managerId: ann.userId });
+  await until(() => expect(world.store.newGroupNotifyList).toEqual([]));
+});
+
 test('a group whose data can not be had can be written to, and gets its name and members later, also after a restart', async () => {
   const ann = friend('Ann');
   await signIn();

@@ -256,6 +256,8 @@ export class Receiver {
         break;
       case GROUP_OP.NEW_MANAGER:
         await database.setGroupManager({ grpID, managerId });
+        // Who wants to join waits for somebody else now.
+        if (String(managerId) !== session.userId) await session.social.groupNotifySync.delGrpApplication(grpID);
         break;
       default:
         log.info('Unkown Group Control OP is ', op);

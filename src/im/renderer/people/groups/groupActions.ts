@@ -79,13 +79,17 @@ export class GroupActions {
     await this.#tellRefusals(grpID, [reply]);
   }
 
-  async rename(grpID: string, grpName: string): Promise<void> {
+  /** False when the server refuses, which is told. */
+  async rename(grpID: string, grpName: string): Promise<boolean> {
     const { database, mesBox, sns, store } = this.parts;
     const code = Number((await sns.post('IGroup/updateGroupInfo', { grpID, grpName }))?.resultCode);
-    if (code === REFUSED_NAME) return mesBox(i18n.t('IM_MODULE.OV_Contain_Limited_text'));
-    if (code !== 0) return mesBox(i18n.t('IM_MODULE.OV_Groupinfo_Change_Groupname_Fail'));
+    if (code !== 0) {
+      mesBox(i18n.t(code === REFUSED_NAME ? 'IM_MODULE.OV_Contain_Limited_text' : 'IM_MODULE.OV_Groupinfo_Change_Groupname_Fail'));
+      return false;
+    }
     await database.setGroupName({ grpID, groupName: grpName });
     await store.renameGroup(grpID, grpName);
+    return true;
   }
 
   async removeMember(grpID: string, userId: string): Promise<void> {
