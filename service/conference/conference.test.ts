@@ -2,6 +2,7 @@ import { describe, expect, test } from 'vitest';
 import { withFakeTime } from '../../test/support/fakeTime';
 import { MeetingPeople, soon } from '../../test/support/meetingPeople';
 import type { MeetingPerson } from '../../test/support/meetingPerson';
+import { PLACE_KEPT } from '@/platform/media/common/meetingLine';
 import { testClient } from '../testing';
 
 const world = new MeetingPeople();
@@ -324,6 +325,19 @@ describe('in a meeting', () => {
     lena.conference.updateServiceToken((await testClient(world.service.address).signIn('lena')).accessToken);
     await soon(() => expect(lena.names).toContain('onWsReconnected'));
     expect(lena.list).toEqual([lena.userId]);
+  });
+
+  test('who signs out is gone before the others could take it for a lost line', async () => {
+    const [lena, omar] = [open('lena'), open('omar')];
+    const meeting = await lena.create({ invited: [omar.userId] });
+    await lena.join(meeting);
+    await omar.join(meeting, { code: meeting.conferenceSettings.participantCode });
+    await withFakeTime(async (pass) => {
+      const start = Date.now();
+      world.service.control.accounts.revokeSessions('omar');
+      await pass(() => lena.list.length === 1);
+      expect(Date.now() - start).toBeLessThan(PLACE_KEPT / 2);
+    });
   });
 
   test('a closed window is gone at once; a killed client keeps its place until its person joins again', async () => {

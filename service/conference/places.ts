@@ -91,10 +91,10 @@ export class Places {
     place.line = line;
   }
 
-  /** The line is lost; the place stays for a while. */
-  lose(place: Place): void {
+  /** The line is lost; the place stays for a while, in milliseconds. */
+  lose(place: Place, kept = PLACE_KEPT): void {
     place.line = undefined;
-    this.#wait(place);
+    this.#wait(place, kept);
   }
 
   change(place: Place, change: Partial<UserMediaInfo>): void {
@@ -160,8 +160,8 @@ export class Places {
     return place;
   }
 
-  #wait(place: Place): void {
-    place.timer = setTimeout(() => this.remove(place), PLACE_KEPT);
+  #wait(place: Place, kept = PLACE_KEPT): void {
+    place.timer = setTimeout(() => this.remove(place), kept);
   }
 
   #drop(place: Place): void {

@@ -27,6 +27,9 @@ const FORBIDDEN = 403;
 const ENDED_BY_HOST = 0;
 const { OK, ENDED, PLACE_LOST, FULL, CLIENT_TOO_OLD, LOCKED, REFUSED_WORDS, WAITING_ROOM } = MEETING_CODE;
 
+/** Milliseconds. */
+const SIGNED_OUT_KEPT = 10_000;
+
 const LONGEST_NAME = 128;
 export const LONGEST_SIGNAL = 64_000;
 
@@ -96,9 +99,13 @@ export class MeetingRooms {
     };
   }
 
-  /** Ends the lines that were opened in an account session. Who still has a valid token comes back. */
+  /** Ends the lines that were opened in an account session. Who has another token comes back at once, or has signed out. */
   endSession(session: string): void {
-    for (const { line } of this.#places.all()) if (line?.session === session) line.close(SESSION_ENDED);
+    for (const place of this.#places.all()) {
+      if (place.line?.session !== session) continue;
+      place.line.close(SESSION_ENDED);
+      this.#places.lose(place, SIGNED_OUT_KEPT);
+    }
   }
 
   /** Serves a new connection, whose first request must be to join. */
