@@ -1,11 +1,27 @@
 import { ElMessage } from 'element-plus';
 import 'element-plus/es/components/message/style/css';
+import { onScopeDispose, ref, watch, type Ref } from 'vue';
+
+/** Milliseconds. */
+const REPEATED_TIME = 3000;
 
 let repeat: ((message: string) => void) | undefined;
 
-/** From now on toasts are told in another place, too, because the window may be away; without one only here. */
-export function repeatToasts(elsewhere?: (message: string) => void): void {
-  repeat = elsewhere;
+/** What toasts tell while the window is away, to be shown in another place: the newest, or nothing once it could be read. */
+export function useRepeatedToast(isAway: () => boolean): Readonly<Ref<string>> {
+  const repeated = ref('');
+  let timer: ReturnType<typeof setTimeout>;
+  const tell = (message: string) => {
+    clearTimeout(timer);
+    repeated.value = message;
+    timer = setTimeout(() => (repeated.value = ''), REPEATED_TIME);
+  };
+  watch(isAway, (isNow) => (repeat = isNow ? tell : undefined), { flush: 'sync' });
+  onScopeDispose(() => {
+    clearTimeout(timer);
+    repeat = undefined;
+  });
+  return repeated;
 }
 
 /** Tells something in passing. A newer one takes the place of what is shown. */

@@ -2,6 +2,7 @@ import { computed, onScopeDispose, watch } from 'vue';
 import { barOn, SHARE, type ShareBar } from '@/common/offers/share';
 import { i18n } from '@/langs';
 import { runtime } from '@/platform/runtime/renderer';
+import { useRepeatedToast } from '@/ui/toast';
 import { useRoom } from './room';
 import { useSwitches } from './useSwitches';
 
@@ -9,7 +10,7 @@ const BAR = { width: 580, height: 76 };
 
 /** Keeps the person's own controls above the shared screen while the meeting's window is away. */
 export function useShareBar(openParticipants: () => void): void {
-  const { annotation, people, sharing, windows } = useRoom();
+  const { annotation, people, question, sharing, stage, toast, windows } = useRoom();
   const switches = useSwitches();
 
   const buttons = computed(() => [
@@ -32,10 +33,13 @@ export function useShareBar(openParticipants: () => void): void {
   }));
   const stop = computed(() => ({ name: 'stop', label: i18n.t('CONFERENCE_MODULE.CONF_SHARE_SCREEN_STOP'), run: sharing.stopShareSelf }));
 
+  const repeated = useRepeatedToast(() => sharing.shareScreenId !== undefined);
+  const notice = computed(() => (toast.isShown ? toast.text : repeated.value));
   const look = computed(
     (): ShareBar => ({
-      title: i18n.t('CONFERENCE_MODULE.CONF_SHARING_SCREEN', [people.localUserMediaInfo?.nickname ?? '']),
+      title: notice.value || i18n.t('CONFERENCE_MODULE.CONF_SHARING_SCREEN', [people.localUserMediaInfo?.nickname ?? '']),
       buttons: [...buttons.value, marker.value].map(({ name, icon, label }) => ({ name, icon, label })),
+      isHeld: notice.value !== '',
       stop: { name: stop.value.name, label: stop.value.label },
       mirror: i18n.isMirrorLanguage(),
     }),
@@ -43,6 +47,17 @@ export function useShareBar(openParticipants: () => void): void {
   watch([() => sharing.screen, look], ([screen]) => {
     if (screen) windows.show('bar', barOn(screen, BAR), look.value);
   });
+  let wasAway = false;
+  // The person can only answer in the meeting's window.
+  watch(
+    () => question.isOpen,
+    (isOpen) => {
+      if (isOpen) wasAway = stage.isPaused;
+      if (!sharing.shareScreenId || !wasAway) return;
+      if (isOpen) windows.bringBack();
+      else windows.minimise();
+    },
+  );
   onScopeDispose(
     runtime.on(SHARE.MESSAGE, (type, data) => {
       const button = [...buttons.value, marker.value, stop.value].find(({ name }) => name === type);

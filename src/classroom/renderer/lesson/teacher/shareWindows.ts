@@ -2,7 +2,7 @@ import { computed, onScopeDispose, ref, watch, type Ref } from 'vue';
 import { barOn, screenOf, SHARE, type Place, type ShareBar, type ShareTools } from '@/common/offers/share';
 import { i18n } from '@/langs';
 import { runtime } from '@/platform/runtime/renderer';
-import { repeatToasts, toast } from '@/ui/toast';
+import { toast, useRepeatedToast } from '@/ui/toast';
 import { CLASSROOM_EVENTS, CLASSROOM_MAIN_EVENTS } from '../../../common/messages';
 import type { ToolletDescriptor } from '../../../common/toollets';
 import { useClassroomStore } from '../../server/store';
@@ -16,8 +16,6 @@ import type { Clock } from './starting';
 
 const BAR = { width: 408, height: 92 };
 const TOOLS = { width: 140, top: 108, padding: 20, row: 30 };
-/** Milliseconds for which the bar shows a toast in place of the lesson's name. */
-const NOTICE_TIME = 3000;
 
 interface Surroundings {
   live: LivecastRTCUtils;
@@ -33,13 +31,7 @@ export function useShareWindows({ live, camera, sharing, toolList, clock }: Surr
   const { timeFormart, initTimer } = createTimer();
   watch(clock, (given) => given && initTimer(given.duration));
 
-  const notice = ref('');
-  let noticeTimer: ReturnType<typeof setTimeout>;
-  function tell(text: string): void {
-    clearTimeout(noticeTimer);
-    notice.value = text;
-    noticeTimer = setTimeout(() => (notice.value = ''), NOTICE_TIME);
-  }
+  const notice = useRepeatedToast(() => sharing.shared !== undefined);
 
   const annotation = createAnnotation(live);
   const toolsOpended = ref(false);
@@ -107,7 +99,6 @@ export function useShareWindows({ live, camera, sharing, toolList, clock }: Surr
     () => sharing.shared,
     (shared) => {
       toolsOpended.value = false;
-      repeatToasts(shared && tell);
       if (!shared) {
         void annotation.follow();
         runtime.send(SHARE.HIDE);
@@ -146,7 +137,6 @@ export function useShareWindows({ live, camera, sharing, toolList, clock }: Surr
     runtime.on(CLASSROOM_EVENTS.CLOSE_SHARE_WINDOWS, sharing.destroy),
   ];
   onScopeDispose(() => {
-    clearTimeout(noticeTimer);
     for (const end of ends) end();
   });
 }
