@@ -20,3 +20,10 @@ test('the standing tips come first, each once, wherever they are stored', () => 
   const messages = [message(0), message(1, 12), message(2, 11), message(3), message(4, 11)];
   expect(shown(messages, new WeakSet()).map((line) => line[0])).toEqual(['2', '1', '0', '3']);
 });
+
+test('a tip that comes in front of the first message takes over its time', () => {
+  const timed = new WeakSet<ChatMessage>();
+  const first = message(0);
+  expect(shown([first], timed)).toEqual(['0 timed']);
+  expect(shown([first, { ...message(0, 12), msg_id: 'tip' }], timed)).toEqual(['tip timed', '0']);
+});

@@ -20,9 +20,13 @@ export function linesOf(messages: readonly ChatMessage[], timed: WeakSet<ChatMes
   const tips = TIPS.flatMap((tip) => messages.find(({ send_msg_status }) => send_msg_status === tip) ?? []);
   const drawn = tips.length ? [...tips, ...messages.filter(({ send_msg_status }) => !TIPS.includes(send_msg_status))] : messages;
   const dated = drawn.map((message) => ({ msg_date: message.msg_date, isShowTimeLine: timed.has(message) }));
+  let last = '';
   return markTimeLines(dated, QUIET).map(({ isShowTimeLine, showTime }, at) => {
     const message = drawn[at]!;
     if (isShowTimeLine) timed.add(message);
-    return { message, time: isShowTimeLine ? showTime : '' };
+    // The first message has borne its time before the tips came, whose time is the same.
+    const time = isShowTimeLine && showTime !== last ? showTime : '';
+    last = time || last;
+    return { message, time };
   });
 }
