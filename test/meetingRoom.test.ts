@@ -296,7 +296,7 @@ test('the host mutes all and gives the word, makes somebody else host, who shows
   await lena.see('button', 'INVITE PARTICIPANTS', hers);
 });
 
-test('a shared screen comes to the front, is drawn on, and ends by its own bar or when the next person takes over', async () => {
+test('a shared screen comes to the front, its bar tells what happens, it is drawn on, and ends by its own bar or when the next person takes over', async () => {
   const { lena, omar, hers, his } = await meet();
   const large = (page: Page) =>
     page.$eval('.conf-main-video', (place) => [place.querySelector('bdi')?.textContent, !!senses.colourIn(place.querySelector('video'))]);
@@ -304,6 +304,10 @@ test('a shared screen comes to the front, is drawn on, and ends by its own bar o
   await omar.click('button', 'Share', his);
   await omar.click('button', 'SHARE', his);
   await eventually(async () => expect(await large(hers)).toEqual([`${OMAR} is sharing their screen`, true]));
+  // His meeting's window is away.
+  const hisBar = await omar.window('static/share');
+  await clickOn(hers, '.conf-participants footer ::-p-text(MORE)');
+  await reads(hisBar, 'The host has locked the meeting', lena.click('menuitem', 'LOCK MEETING', hers));
 
   await lena.click('button', 'Share', hers);
   await hers.waitForSelector('text/Another user is already sharing.');
