@@ -3,6 +3,8 @@ import { basename, join } from 'node:path';
 import type { Plugin } from 'vite';
 
 const SET = 'node_modules/@phosphor-icons/core/assets';
+/** What points along the line, and so the other way where that runs to the left (`--ov-pointing`). */
+const POINTING = /^(arrow|caret)-(left|right)|^sign-out|^megaphone/;
 
 /**
  * One sprite, `icons.svg`, from every `icons.json` below `src`: the name that the application uses → the picture of
@@ -31,5 +33,8 @@ export function iconSprite(root: string): Plugin {
 function symbol(root: string, name: string, picture: string): string {
   const weight = /-(fill|bold|light|thin|duotone)$/.exec(picture)?.[1] ?? 'regular';
   const svg = readFileSync(join(root, SET, weight, `${basename(picture)}.svg`), 'utf8');
-  return svg.replace(/^<svg[^>]*viewBox="([^"]+)"[^>]*>/, `<symbol id="${name}" viewBox="$1">`).replace('</svg>', '</symbol>');
+  const turn = POINTING.test(picture) ? ' style="transform: var(--ov-pointing); transform-origin: 128px"' : '';
+  return svg
+    .replace(/^<svg[^>]*viewBox="([^"]+)"[^>]*>/, `<symbol id="${name}" viewBox="$1"><g${turn}>`)
+    .replace('</svg>', '</g></symbol>');
 }
