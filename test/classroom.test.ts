@@ -30,6 +30,6 @@ test('the ready-made lesson is for its class, also after a restart of the servic
   await signIn(mei, 'omar');
   await mei.click('button', 'AGREE');
   await isIn(mei, 'Omar Fields');
-  await mei.click('button', 'Close this dialog', await open(mei, 'creator'));
+  await mei.closeDialog(await open(mei, 'creator'));
   await isClosed(mei);
 });

@@ -128,7 +128,7 @@ test('the full certification takes real pictures, and a review', async () => {
   const page = async (heading: string) => {
     await wantCourse(omar);
     await omar.see('heading', heading);
-    await omar.click('button', 'Close this dialog');
+    await omar.closeDialog();
   };
   classroom.decideApplication('omar', false);
   await page('Application unsuccessful');
@@ -142,7 +142,7 @@ test('the full certification takes real pictures, and a review', async () => {
   await wantCourse(omar);
   await omar.click('button', 'START TRIAL (14 DAYS)');
   await says(omar, 'Online classroom trial unavailable when using a Child account.');
-  await omar.click('button', 'Close this dialog');
+  await omar.closeDialog();
 
   classroom.decideApplication('omar');
   await wantCourse(omar);

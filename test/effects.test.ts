@@ -55,7 +55,7 @@ test('others see a person without the room, in the next meeting from the beginni
   await seen(FACE.colour, FLAG);
   await lena.click('radio', '3', hers);
   await seen(FACE.colour, SKY);
-  await lena.click('button', 'Close this dialog', hers);
+  await lena.closeDialog(hers);
 
   await lena.click('button', 'LEAVE', hers);
   await lena.click('button', 'OK', hers);

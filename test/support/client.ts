@@ -113,6 +113,11 @@ export class Client {
     await clickOn(page, `aria/${name}[role="${role}"]`);
   }
 
+  /** Closes the dialog that is open, and not its window, whose button has the same name. */
+  async closeDialog(page: Page | Frame = this.main): Promise<void> {
+    await clickOn(page, '::-p-aria([role="dialog"]) ::-p-aria(Close[role="button"])');
+  }
+
   /** Settles once the controller has ended. */
   get ended(): Promise<unknown> {
     return this.process.exitCode === null ? once(this.process, 'exit') : Promise.resolve();
