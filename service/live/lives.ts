@@ -81,7 +81,7 @@ export class Lives {
       const isWelcome = (userId: string) => Boolean(course && courses.isFor(course, userId));
       const gone = room.places.filter(({ participant: { participantId: id } }) => userIds.includes(id) && !isWelcome(id));
       for (const place of gone) room.expel(place, reason);
-      if (gone.some(({ isTutor }) => isTutor)) this.end(room, reason);
+      if (gone.some(({ isTutor }) => isTutor)) this.end(room);
     }
   }
 
