@@ -37,7 +37,7 @@
       classroom.postMessage({
         meta: { toolId, to: 'students' },
         data: { value },
-        success: ({ studentsTotal }) => (status.textContent = texts.told.replace('{0}', studentsTotal)),
+        success: ({ studentsTotal }) => (status.textContent = texts.told.replace('{0}', studentsTotal.toLocaleString(document.documentElement.lang))),
         fail: () => (status.textContent = texts.failed),
       });
     });

@@ -24,21 +24,25 @@
   let question;
   let answers = 0;
 
+  /** In the digits of the language. */
+  const written = (number) => number.toLocaleString(document.documentElement.lang);
+
   function draw() {
     title.textContent = texts.title;
     kind.ariaLabel = texts.title;
     for (const option of kind.options) option.textContent = texts[option.value];
+    for (const option of choices.options) option.textContent = written(Number(option.value));
     count.firstChild.textContent = texts.count;
     url.firstChild.textContent = texts.url;
     count.hidden = !['select', 'multi'].includes(kind.value);
     url.hidden = kind.value !== 'link';
     button.textContent = question ? texts.end : texts.ask;
     for (const field of [kind, choices, address]) field.disabled = Boolean(question);
-    status.textContent = texts.answers.replace('{0}', answers);
+    status.textContent = texts.answers.replace('{0}', written(answers));
     for (const item of list.querySelectorAll('[data-letter]')) {
       const chosen = Number(item.dataset.count);
       item.querySelector('meter').value = answers ? chosen / answers : 0;
-      item.querySelector('output').textContent = String(chosen);
+      item.querySelector('output').textContent = written(chosen);
     }
   }
 
