@@ -39,7 +39,7 @@ export class Pages {
     options.serve?.(runtime.messages);
     runtime.server.mount(runtime.server.host, '/page/', (_request, response, name) => {
       response.setHeader('content-type', 'text/html');
-      response.end(`<!doctype html><title>${name}</title><div id="app"></div><script type="module" src="/${name}.js"></script>`);
+      response.end(`<!doctype html><title>${name}</title><div id="app"></div><script type="module" src="/${name.split(':')[0]}.js"></script>`);
     });
     return new Pages(userData, runtime);
   }
@@ -49,7 +49,7 @@ export class Pages {
     return join(this.folder, 'browser');
   }
 
-  /** Loads a page and gives what it has measured. */
+  /** Loads a page and gives what it has measured. What follows a colon in its name the page finds in its title. */
   async run(name: string, handed: Record<string, unknown> = {}): Promise<Record<string, number>> {
     const path = `page/${name}`;
     const { messages } = this.runtime;

@@ -8,6 +8,6 @@ void i18n.addCatalogue('CONFERENCE_MODULE.', import.meta.glob<TextTable>('../../
 void i18n.addCatalogue('', import.meta.glob<TextTable>('../../src/classroom/langs/*.json', { import: 'default' }));
 
 void showPage(async () => {
-  await applyLanguage('zh_CN');
+  await applyLanguage(document.title.split(':')[1]!);
   return i18n.t('OV_Settings');
 });
