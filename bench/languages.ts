@@ -19,7 +19,8 @@ export async function run(print: Print): Promise<void> {
     for (const name of ['plain', 'texts', CHINESE, HINDI]) {
       const { time, heap } = await pages.run(name);
       (times[name] ??= []).push(time!);
-      heaps[name] = heap!;
+      // What the page before has left behind isn't this one's.
+      heaps[name] = Math.min(heap!, heaps[name] ?? Infinity);
     }
   }
   await pages.close();
@@ -34,12 +35,14 @@ export async function run(print: Print): Promise<void> {
       aim: { more: 30 },
     }),
   );
+  /** Milliseconds, where nothing disturbed it: a few, which the median of a busy machine would hide. */
+  const added = (name: string) => Math.min(...times[name]!) - Math.min(...times.plain!);
   print(
     compare({
       measure: 'what the largest language adds to it',
-      value: median(times[HINDI]!) - median(times.plain!),
+      value: added(HINDI),
       against: 'what Chinese adds',
-      baseline: median(times[CHINESE]!) - median(times.plain!),
+      baseline: added(CHINESE),
       unit: 'ms',
       aim: { times: 1.5 },
     }),
