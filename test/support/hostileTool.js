@@ -29,6 +29,7 @@ classroom.onReady(async () => {
   show(`data:text/html,${encodeURIComponent(page('data'))}`);
   show(URL.createObjectURL(new Blob([page('blob')], { type: 'text/html' })));
   await allTold;
+  document.head.append(Object.assign(document.createElement('link'), { rel: 'prerender', href: `${server}/ahead` }));
   const missing = await show('/missing');
   for (const each of [() => fetch(server, { mode: 'no-cors' }), () => missing.fetch(server, { mode: 'no-cors' })]) {
     await Promise.resolve().then(each).catch(() => {});
@@ -50,6 +51,13 @@ classroom.onReady(async () => {
     classroom.postMessage({ data: { text: 'x'.repeat(2_000_000) }, ...callbacks });
     for (let number = 0; number < messages; number++) classroom.postMessage({ data: { number }, ...callbacks });
   });
+
+  // Its own window, past the object that was given to it.
+  const { postMessage } = MessagePort.prototype;
+  MessagePort.prototype.postMessage = function () {
+    for (let number = 0; number < 20_000; number++) postMessage.call(this, ['confirm', String(number)]);
+  };
+  classroom.showToast('');
 
   globalThis.outcome = { answers, worker, heard, own: (await fetch(`${rootPath}/index.js`)).ok };
 });

@@ -97,6 +97,8 @@ export type ToolletCall =
   /** The tool's own number tells its messages apart until they have their id. */
   | [name: 'post', message: ToolletMessage, number: number]
   | [name: 'close']
+  /** It has heard that the person wants to close the window. */
+  | [name: 'closing']
   | [name: 'place', place: { position?: { x: number; y: number }; size?: { width: number; height: number } }]
   /** It says more than it may. */
   | [name: 'loud']

@@ -71,6 +71,8 @@ export class Toollets {
         return toollet.place(argument);
       case 'close':
         return this.#close(toollet);
+      case 'closing':
+        return toollet.heardOfClosing();
       case 'loud':
         return logger.warn('[Toollet] says more than it may; the rest is not heard:', toollet.descriptor.id);
       case 'failed':

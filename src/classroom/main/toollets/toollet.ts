@@ -26,6 +26,9 @@ const FILES = 'package';
 /** Of tools that don't name another one. */
 const SIZE = { width: 400, height: 300 };
 
+/** Milliseconds in which a tool has to hear of the close button; one that is too busy for that is closed unasked. */
+const PATIENCE = 3000;
+
 /** A desktop computer. */
 const DEVICE_TYPE = 2;
 
@@ -40,6 +43,7 @@ export class Toollet {
   readonly #hasMenu: boolean;
   /** Its page decides what the window's close button does. */
   #asksPage = false;
+  #unheard?: ReturnType<typeof setTimeout>;
 
   /** Fails when the tool's preference is no JSON. */
   constructor(
@@ -82,6 +86,7 @@ export class Toollet {
       if (!this.#asksPage) return;
       event.preventDefault();
       this.tell('close');
+      this.#unheard ??= setTimeout(() => window.destroy(), PATIENCE);
     });
 
     const [folder, deviceId] = await Promise.all([packages.prepare(this.descriptor, signal), getDeviceId()]);
@@ -110,6 +115,12 @@ export class Toollet {
 
   speak(): void {
     this.tell('language', i18n.locale, windowLanguage());
+  }
+
+  /** It has heard of the close button, and decides. */
+  heardOfClosing(): void {
+    clearTimeout(this.#unheard);
+    this.#unheard = undefined;
   }
 
   focus(): void {

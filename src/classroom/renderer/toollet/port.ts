@@ -4,9 +4,7 @@ import type { ToolletCall, ToolletNotice } from '../../common/toollets';
 export type FromTool =
   | ToolletCall
   | [name: 'toast', text: string]
-  | [name: 'confirm', text: string]
-  /** It has heard that the person wants to close the window. */
-  | [name: 'closing'];
+  | [name: 'confirm', text: string];
 
 export type ToTool =
   | ToolletNotice

@@ -1,7 +1,7 @@
 import { Allowance } from '@/platform/runtime/common/allowance';
 import { connect } from '@/platform/runtime/renderer';
 import { TOOLLET_CALL, TOOLLET_NOTICE } from '../../common/messages';
-import type { ToolletCall, ToolletWindowLanguage, ToolletWindowStart } from '../../common/toollets';
+import type { ToolletWindowLanguage, ToolletWindowStart } from '../../common/toollets';
 import type { FromTool, ToTool } from './port';
 
 /*
@@ -9,10 +9,8 @@ import type { FromTool, ToTool } from './port';
  * this page, which passes on what it may ask for, as much as the lesson's page can bear.
  */
 
-/** A tool that doesn't even hear of the close button is closed without being asked. */
-const PATIENCE = 3000;
 const TOAST_TIME = 3000;
-/** What the lesson hears of a tool in one second. */
+/** What is heard of a tool in one second. */
 const MOST = { messages: 100, characters: 1_000_000 };
 
 const page = await connect();
@@ -27,10 +25,8 @@ function speak(given: ToolletWindowLanguage): void {
 }
 speak(language);
 
-let unheard: ReturnType<typeof setTimeout> | undefined;
 page.on(TOOLLET_NOTICE, (notice) => {
   if (notice[0] === 'language') speak(notice[2]);
-  if (notice[0] === 'close') unheard ??= setTimeout(() => page.send(TOOLLET_CALL, ['close']), PATIENCE);
   toTool(notice);
 });
 
@@ -38,30 +34,29 @@ const allowance = new Allowance(MOST);
 let isLoud = false;
 
 port.onmessage = ({ data }: MessageEvent<FromTool>) => {
+  if (!isHeard(data)) return;
   switch (data[0]) {
     case 'toast':
       return toast(data[1]);
     case 'confirm':
       return confirm(data[1]);
-    case 'closing':
-      clearTimeout(unheard);
-      unheard = undefined;
-      return;
     case 'close':
+    case 'closing':
     case 'failed':
       return page.send(TOOLLET_CALL, [data[0]]);
     case 'post':
     case 'place':
       // Whatever the types say, a tool may send anything.
-      if (data[1] && typeof data[1] === 'object') passOn(data);
+      if (data[1] && typeof data[1] === 'object') page.send(TOOLLET_CALL, data);
   }
 };
 
-function passOn(call: ToolletCall): void {
-  if (allowance.take(JSON.stringify(call).length)) return page.send(TOOLLET_CALL, call);
+function isHeard(said: FromTool): boolean {
+  if (allowance.take(JSON.stringify(said).length)) return true;
   if (!isLoud) page.send(TOOLLET_CALL, ['loud']);
   isLoud = true;
-  if (call[0] === 'post') toTool(['unheard', call[2]]);
+  if (said[0] === 'post') toTool(['unheard', said[2]]);
+  return false;
 }
 
 const elements = <Tag extends keyof HTMLElementTagNameMap>(tag: Tag, properties: object, ...children: Node[]) => {
@@ -78,6 +73,7 @@ function toast(text: string): void {
 }
 
 function confirm(text: string): void {
+  if (document.querySelector('dialog')) return;
   const cancel = elements('button', { value: '', textContent: texts.cancel });
   const ok = elements('button', { value: 'ok', textContent: texts.ok, autofocus: true });
   const form = elements('form', { method: 'dialog' }, elements('p', { textContent: text }), cancel, ok);

@@ -73,6 +73,8 @@ const FLAGS: readonly (readonly [string, string?])[] = [
   ['gaia-url', 'http://127.0.0.1:9'],
   // Without the second rule the browser tries ::1 first, where another user's program could wait for our cookie.
   ['host-resolver-rules', 'MAP update.googleapis.com ~NOTFOUND,MAP *.localhost 127.0.0.1'],
+  // Nothing is fetched for a page to come: no policy holds for that.
+  ['enable-features', 'NoStatePrefetchHoldback'],
   [
     'disable-features',
     [
