@@ -23,6 +23,10 @@ const REFUSES = { 'x-frame-options': 'DENY', 'content-security-policy': "frame-a
 const OPENS = `
   const openMany = () => { for (let i = 0; i < 25; i++) open('/' + i); };
   openMany();
+  Object.assign(document.createElement('a'), { href: '/link', target: '_blank' }).click();
+  const form = Object.assign(document.createElement('form'), { action: '/form', target: '_blank' });
+  document.body.append(form);
+  form.submit();
   onclick = () => (openMany(), bridge.tell('clicked'));
   top.location = '/other';`;
 
@@ -36,6 +40,7 @@ function answer({ url = '', headers: { cookie = '' } }: IncomingMessage, respons
   else if (url === '/asks') page(`bridge.question().then((answer) => bridge.tell(answer, bridge.ask() ?? 'nothing'))`);
   else if (url === '/opens') page(OPENS);
   else if (url === '/shouts') page(`for (let i = 0; i < 1000; i++) bridge.tell(i)`);
+  else if (url === '/garbles') page(`for (const text of ['{', 'null', '[0,"tell"]']) { JSON.stringify = () => text; bridge.tell(1); }`);
   else if (url === '/nested') page(`document.body.append(Object.assign(document.createElement('iframe'), { src: '/end' }))`);
   else response.writeHead(404).end();
 }
@@ -128,5 +133,11 @@ it('is heard no more often than the application can bear', async () => {
   // A slow machine may need some seconds for them.
   expect([calls >= 20, calls < 500]).toEqual([true, true]);
   expect(log.warn.mock.calls.filter(([text]) => String(text).includes('more than it may'))).toHaveLength(1);
+  frame.remove();
+});
+
+it('passes over what is no call', async () => {
+  const { frame, heard } = await open('/garbles');
+  await eventually(() => expect(heard).toContainEqual(['call', 'tell']));
   frame.remove();
 });

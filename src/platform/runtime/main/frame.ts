@@ -48,6 +48,16 @@ const bridgeSource = ({ name, answers, calls, asks = {}, origins, isOpen = false
   }
 }`;
 
+/** Empty for what isn't the bridge's: a page can change how it writes. */
+function readCall(payload: string): [id?: number, name?: string, ...args: unknown[]] {
+  try {
+    const call: unknown = JSON.parse(payload);
+    return Array.isArray(call) ? (call as [number, string]) : [];
+  } catch {
+    return [];
+  }
+}
+
 /** The frames of one window's page. */
 export class Frames {
   readonly #frames = new Map<string, BrowserFrame>();
@@ -249,13 +259,14 @@ class BrowserFrame implements Frame {
   async #called(session: Session, { name, payload, executionContextId }: Protocol.Runtime.BindingCalledEvent): Promise<void> {
     const isTrusted = this.#callers.get(executionContextId);
     if (name !== BINDING || isTrusted === undefined) return;
-    const [id, key, ...args] = JSON.parse(payload) as [number, string, ...unknown[]];
-    const { calls = [], asks = {} } = this.options.bridge ?? {};
     const isHeard = this.#allowance.take(payload.length);
     if (!isHeard && !this.#isLoud) {
       this.#isLoud = true;
       this.log.warn('a frame says more than it may; the rest is not heard');
     }
+    const [id, key, ...args] = readCall(payload);
+    if (key === undefined) return;
+    const { calls = [], asks = {} } = this.options.bridge ?? {};
     if (id === 0) {
       if (isHeard && calls.includes(key)) this.#emit('call', key, ...args);
     } else if (isTrusted && Object.hasOwn(asks, key)) {
