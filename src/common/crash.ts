@@ -1,4 +1,4 @@
-import { MAIN_WINDOW } from '@/framework/common/windows';
+import { WINDOW_KIND } from '@/framework/common/windows';
 import { channel } from '@/platform/runtime/common/channel';
 
 /** What a crashed page has left. */
@@ -31,8 +31,10 @@ export interface CrashPageTexts {
 /** The dump to send first, or an empty text. */
 type Choice = [choice: { getFile: string }];
 
+const FROM = [WINDOW_KIND.CRASH];
+
 export const CRASH_PAGE = {
-  TEXTS: channel<[], CrashPageTexts>('crash-texts', MAIN_WINDOW),
-  RESTART: channel<Choice>('crash-restart', MAIN_WINDOW),
-  CLOSE: channel<Choice>('crash-close', MAIN_WINDOW),
+  TEXTS: channel<[], CrashPageTexts>('crash-texts', FROM),
+  RESTART: channel<Choice>('crash-restart', FROM),
+  CLOSE: channel<Choice>('crash-close', FROM),
 } as const;

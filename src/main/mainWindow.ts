@@ -21,7 +21,8 @@ export async function createWindow(app: Application): Promise<AppWindow> {
     minWidth: 996,
     minHeight: 652,
     frame: false,
-    handOver: () => pageStart(app, WINDOW_KIND.MAIN),
+    // The crash page asks for what it shows.
+    handOver: () => (app.hasCrashed ? {} : pageStart(app, WINDOW_KIND.MAIN)),
   });
   window.once('ready', () => logger.info('Window Ready To Show', new Date()));
   window.on('newWindowRefused', ({ address }) => logger.warn('new-window preventDefault', address));

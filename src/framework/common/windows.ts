@@ -13,6 +13,8 @@ export const WINDOW_KIND = {
   OPEN_SOURCE: 'open-source',
   /** A page that the sign-in page has opened. */
   LOGIN: 'login',
+  /** The main window, once its page has crashed. */
+  CRASH: 'crash',
 } as const;
 
 export const MAIN_WINDOW: readonly string[] = [WINDOW_KIND.MAIN];

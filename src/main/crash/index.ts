@@ -3,6 +3,7 @@ import { CRASH_PAGE, type CrashDumpInfo, type CrashPageTexts } from '@/common/cr
 import { CLIENT_API_PATH } from '@/common/login/routeUrls';
 import { RZP_SERVICE, rzpUtil } from '@/common/rzpUtil';
 import { getDeviceId } from '@/framework/common/device';
+import { WINDOW_KIND } from '@/framework/common/windows';
 import { configStore, scopedLogger } from '@/framework/main';
 import { httpClient } from '@/framework/main/http';
 import { SystemLanguage } from '@/langs/main/systemLanguage';
@@ -74,6 +75,7 @@ async function showCrashPage(window: AppWindow, language: string): Promise<void>
   window.limitSize({ minWidth: size.width, minHeight: size.height, maxWidth: size.width, maxHeight: size.height });
   const middle = { x: Math.round(x + (width - size.width) / 2), y: Math.round(y + (height - size.height) / 2) };
   window.setBounds({ ...middle, ...size });
+  window.kind = WINDOW_KIND.CRASH;
   await window.load('static/crash/index.html');
   window.show();
 }

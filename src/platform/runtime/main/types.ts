@@ -97,7 +97,8 @@ export type Wish = readonly [name: string, value: unknown];
 
 export interface AppWindow {
   readonly id: number;
-  readonly kind: string;
+  /** Changes before a page of another kind is loaded. */
+  kind: string;
   readonly page: Page;
   on<E extends keyof WindowEvents>(event: E, listener: (...args: WindowEvents[E]) => void): Dispose;
   once<E extends keyof WindowEvents>(event: E, listener: (...args: WindowEvents[E]) => void): Dispose;

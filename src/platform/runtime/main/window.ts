@@ -108,7 +108,7 @@ function withoutRoute(address: string): string {
 }
 
 export class BrowserWindow implements AppWindow {
-  readonly kind: string;
+  kind: string;
   readonly page: Line;
   readonly recorded: Wish[] = [];
   /** Settles when the browser has opened the window, or can't. */
