@@ -50,7 +50,9 @@ it('a meeting is found by its ID and PIN', async () => {
   const lena = await openMeetings();
   await lena.click('button', 'Join');
   const id = await lena.see('textbox', 'Please enter the Meeting ID');
-  await id.type('404');
+  // Whoever has pressed "Join" goes on typing.
+  await lena.main.waitForFunction((field) => field === document.activeElement, {}, id);
+  await lena.main.keyboard.type('404');
   await lena.click('button', 'JOIN');
   await lena.main.waitForSelector("text/The meeting doesn't exist or you don't have access permission.");
 
