@@ -44,7 +44,7 @@ export function isMergeSendMsg(text: unknown): boolean {
 /** The record with its items' texts as people read them, whatever else they hold. Fails for a text that is no record. */
 export function getHtmlMsg(text: string): MergedRecord {
   // Ids have more digits than a number holds.
-  const record = JSON.parse(text.replace(/("senderId":)(\d+)/g, '$1"$2"')) as MergedRecord;
+  const record = JSON.parse(text.replace(/("senderId":)(\d+)(?![\d.e])/gi, '$1"$2"')) as MergedRecord;
   const content = Object(record.content) as NonNullable<MergedRecord['content']>;
   const items: unknown[] = Array.isArray(content.description) ? content.description : [];
   const description = items.map((item) => {

@@ -84,6 +84,7 @@ test('a merged record reads as people wrote it', () => {
   const strange = [{ description: { toString: 1 } }, { description: 7 }, { name: null, description: null }, {}, { mtsUrl: 1, fileMediaUrl: 'x' }];
   expect(texts(strange)).toEqual(strange.map(() => unsupported));
   expect(JSON.stringify(getHtmlMsg('{"type":"forward","senderId":12345678901234567890}'))).toContain('"12345678901234567890"');
+  expect(() => getHtmlMsg('{"type":"forward","senderId":12e30}')).not.toThrow();
   expect([record([]), '{"type":"other"}', '{', 'null', 'hi'].map(isMergeSendMsg)).toEqual([true, false, false, false, false]);
 });
 
