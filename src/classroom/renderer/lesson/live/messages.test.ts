@@ -50,6 +50,14 @@ test('texts are shown as they were typed, under the names of those who wrote the
   expect(lines()).toEqual(['KVT_Liveportal_Teacher: a<b>', 'Omar: c', 'KVT_Liveportal_No_NickName: d']);
 });
 
+test('who writes without end is heard no more often than people write, and keeps nobody else from being heard', () => {
+  vi.useFakeTimers({ toFake: ['performance'] });
+  for (let number = 0; number < 1000; number++) hear(OTHER, { content: 'a' });
+  hear(TUTOR, { content: 'b' });
+  expect(lines()).toEqual([...Array<string>(20).fill('Omar: a'), 'KVT_Liveportal_Teacher: b']);
+  vi.useRealTimers();
+});
+
 test('only the tutor praises, everybody names only themselves, and sign-ins come from the room', () => {
   hearCommand(OTHER, 'praisestudent', { uid: OWN });
   hearCommand(OTHER, 'modifyName', { uid: OWN, userName: 'Nobody' });

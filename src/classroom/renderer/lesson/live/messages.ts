@@ -2,12 +2,16 @@ import { ACCOUNT } from '@/framework/common/account';
 import { injector } from '@/framework/renderer';
 import { i18n } from '@/langs';
 import type { LiveMessages, LiveNotices } from '@/platform/media/renderer/liveCast';
+import { Allowance } from '@/platform/runtime/common/allowance';
 import { classroomReporter } from '../../server/reports';
 import { useClassroomStore } from '../../server/store';
 import { fieldsOf } from './fieldsOf';
 import type { LivecastRTCUtils } from './livecastRTCUtils';
 
 const SENT = 1;
+
+/** What is heard of one person in a second. More than people write would keep everybody's page from all else. */
+const MOST = { messages: 20, characters: 50_000 };
 
 /** What a text can carry in place of words; each is JSON. */
 export interface PhoneCommands {
@@ -37,10 +41,17 @@ export function createMessages(live: LivecastRTCUtils) {
   const nameOf = (userId: string, told: unknown) =>
     profileOf(userId)?._nickname_media_service_ || textOf(told) || i18n.t('KVT_Liveportal_No_NickName');
 
-  /** The id of who has sent it; nothing for a message from another class. */
-  function senderIn(sender: string): string | undefined {
-    const [group, ...userId] = sender.split('/');
-    return store.groupId && group === store.groupId ? userId.join('/') : undefined;
+  /** By their ids. */
+  const allowances = new Map<string, Allowance>();
+
+  /** The id of who has sent it; nothing for a message from another class, and for one too many. */
+  function senderOf(from: string, message: string): string | undefined {
+    const [group, ...userId] = from.split('/');
+    if (!store.groupId || group !== store.groupId) return undefined;
+    const sender = userId.join('/');
+    const allowance = allowances.get(sender) ?? new Allowance(MOST);
+    allowances.set(sender, allowance);
+    return allowance.take(message.length) ? sender : undefined;
   }
 
   function rename({ userName, uid }: { userName: string; uid: string }): void {
@@ -76,7 +87,7 @@ export function createMessages(live: LivecastRTCUtils) {
   }
 
   function takeText({ msgId, sender: from, body }: LiveMessages['onImTextMessage']): void {
-    const sender = senderIn(from);
+    const sender = senderOf(from, body);
     if (sender === undefined || sender === own().userId) return;
     const { content, extras, fromNickName } = fieldsOf(body);
     if (!content) return takeCommands(Object(extras), sender, msgId);
@@ -91,7 +102,7 @@ export function createMessages(live: LivecastRTCUtils) {
   }
 
   function takeCustom({ sender: from, content }: LiveMessages['onImCustomMessage']): void {
-    const sender = senderIn(from);
+    const sender = senderOf(from, content);
     if (sender === undefined) return;
     const { command, devicetype, userId } = fieldsOf(content);
     if (command === 'missdevice') store.updateMissDeviceType({ type: 1, userid: sender, devicetype: Number(devicetype) });
