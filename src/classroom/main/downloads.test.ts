@@ -45,9 +45,9 @@ beforeEach(() => {
   answers.clear();
 });
 
-async function zipOf(files: Record<string, Buffer | string>): Promise<Buffer> {
+async function zipOf(files: Record<string, Buffer | string>, compress = false): Promise<Buffer> {
   const zip = new ZipFile();
-  for (const [name, content] of Object.entries(files)) zip.addBuffer(Buffer.from(content), name, { compress: false });
+  for (const [name, content] of Object.entries(files)) zip.addBuffer(Buffer.from(content), name, { compress });
   zip.end();
   return buffer(zip.outputStream);
 }
@@ -74,6 +74,7 @@ describe('the package of a tool', () => {
     ['may not have more', () => zipOfSize(MAX_PACKAGE + 1), 1, '[Toollet] File is Too Big'],
     ['may have 20 files and folders', () => zipOf(filesIn(20)), 1],
     ['may not have more', () => zipOf(filesIn(21)), 1, '[Toollet] Too Many Files'],
+    ['may not fill the disk', () => zipOf({ 'index.js': Buffer.alloc(10 * MAX_PACKAGE + 1) }, true), 1, '[Toollet] Extraction Error'],
     ['may not lead outside', () => zipWith('../evil.js'), 1, '[Toollet] Extraction Error'],
     ['may not lead elsewhere', () => zipWith('/evil.js'), 1, '[Toollet] Extraction Error'],
     ['is fetched four times for its digest', () => zipOf({}), 4, 'The package was fetched 4 times', () => '0'.repeat(64)],

@@ -85,8 +85,10 @@ export class Toollets {
   }
 
   async bring(message: ToolletMessage): Promise<void> {
+    const toollet = this.#open.get(message.meta.toolId ?? '');
+    if (!toollet) return;
     await addFiles(message);
-    this.#open.get(message.meta.toolId ?? '')?.tell('message', message);
+    toollet.tell('message', message);
   }
 
   tellAll(tell: (toollet: Toollet) => void): void {

@@ -13,6 +13,7 @@ const logger = scopedLogger('classroom-main-toolletsMgr', 'classroom');
 
 const MAX_PACKAGE = 10 * 1024 * 1024;
 const MAX_ENTRIES = 20;
+const MAX_UNPACKED = 10 * MAX_PACKAGE;
 const MAX_FETCHES = 4;
 
 /** Fetches the packages of the tools, checks and unpacks them. */
@@ -39,7 +40,7 @@ export class ToolletPackages {
     try {
       await fetchPackage(tool, zip, signal);
       await rm(folder, { recursive: true, force: true });
-      await unpack(zip, folder, { signal, maxEntries: MAX_ENTRIES }).catch((error: unknown) => {
+      await unpack(zip, folder, { signal, maxEntries: MAX_ENTRIES, maxSize: MAX_UNPACKED }).catch((error: unknown) => {
         const isTooMany = error instanceof RangeError;
         throw new Error(isTooMany ? '[Toollet] Too Many Files' : '[Toollet] Extraction Error', { cause: error });
       });

@@ -7,6 +7,8 @@ import type { ToolletMessage } from '../../common/toollets';
 const logger = scopedLogger('classroom-toollet-handler', 'classroom');
 
 const FILE_LIMIT = 20 * 1024 * 1024;
+/** Files of one message. Clients send fewer. */
+const MOST_FILES = 20;
 
 interface FileInfo {
   downloadInfo?: { url?: unknown };
@@ -16,9 +18,10 @@ interface FileInfo {
 
 /** Adds the contents of the files that a student has sent. Files that can't be fetched don't stop the message. */
 export async function addFiles({ meta, data }: ToolletMessage): Promise<void> {
-  if (meta.type !== 'file' || !Array.isArray(data.fileInfos)) return;
+  const fileInfos: unknown = Object(data).fileInfos;
+  if (meta.type !== 'file' || !Array.isArray(fileInfos)) return;
   const maxSize = configStore().getItem('my.studentFileLimit') ?? FILE_LIMIT;
-  for (const info of data.fileInfos as FileInfo[]) {
+  for (const info of fileInfos.slice(0, MOST_FILES) as FileInfo[]) {
     const url = info?.downloadInfo?.url;
     if (typeof url !== 'string' || !url) {
       logger.warn('a file without an address');
