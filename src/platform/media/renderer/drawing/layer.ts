@@ -117,10 +117,19 @@ export function layOver(place: HTMLElement, board: DrawingBoard, { nameOf, tip }
     });
   });
 
+  /** Parts of lines that the next picture shows: there may be any number of them between two. */
+  let parts: DrawnLine[] = [];
+  let frame = 0;
+  function drawParts(): void {
+    for (const line of new Set(parts.map((part) => board.line(part)))) if (line) drawLine(line);
+    const last = parts.findLast(({ owner }) => owner !== board.own);
+    if (last) sign(last);
+    parts = [];
+  }
+
   const end = board.onChange((notice) => {
     if (!('drawn' in notice)) return draw();
-    drawLine(board.line(notice.drawn)!);
-    if (notice.drawn.owner !== board.own) sign(notice.drawn);
+    if (parts.push(notice.drawn) === 1) frame = requestAnimationFrame(drawParts);
   });
   place.addEventListener('resize', follow, true);
   place.append(layer);
@@ -128,6 +137,7 @@ export function layOver(place: HTMLElement, board: DrawingBoard, { nameOf, tip }
 
   return () => {
     end();
+    cancelAnimationFrame(frame);
     for (const timer of timers) clearTimeout(timer);
     clearTimeout(nameTimer);
     place.removeEventListener('resize', follow, true);
