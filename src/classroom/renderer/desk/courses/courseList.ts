@@ -57,12 +57,6 @@ export function courseList(changed: (courses: SeriesInfo[]) => void) {
     changed(page.data);
   }
 
-  /** Courses come and go with the person's classes. */
-  async function follow(): Promise<void> {
-    const page = await request(0).catch(() => undefined);
-    if (succeeded(page) && page.totalCount !== total.value) await load();
-  }
-
   async function loadMore(): Promise<void> {
     if (isLoading.value || isLoadingMore.value || !hasMore.value) return;
     const isCurrent = begin();
@@ -76,5 +70,5 @@ export function courseList(changed: (courses: SeriesInfo[]) => void) {
     total.value = page.totalCount;
   }
 
-  return { searchText, showStatus, courses, isLoading, isLoadingMore, hasMore, load, follow, loadMore };
+  return { searchText, showStatus, courses, isLoading, isLoadingMore, hasMore, load, loadMore };
 }
