@@ -7,6 +7,10 @@ import { Folder } from '../../folder';
 import { storedForm, type StoredPacket } from './packets';
 import { makeVideo } from './video';
 
+const PIECE = '.piece';
+const VIDEO = 'lesson.mp4';
+const UNFINISHED = 'unfinished.mp4';
+
 /** Where the packets of one stream go. */
 export interface Recorder {
   write(packet: StoredPacket): void;
@@ -86,7 +90,3 @@ export class RecordedLessons {
     return join(this.#folder.path, fileId);
   }
 }
-
-const PIECE = '.piece';
-const VIDEO = 'lesson.mp4';
-const UNFINISHED = 'unfinished.mp4';

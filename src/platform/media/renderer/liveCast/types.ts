@@ -66,10 +66,10 @@ export interface JoinOptions {
   forceJoin: boolean;
 }
 
-/** One picture or sound of a stream's layout. */
 /** The `renderMode` in which nothing of a picture is cut off. */
 export const WHOLE = 1;
 
+/** One picture or sound of a stream's layout. */
 export interface LayoutRegion {
   /** The `mediaUid` of whose camera it is. Without one, or while that is off, the placeholder shows. */
   rtcStreamUid: number | '';
