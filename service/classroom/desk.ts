@@ -16,11 +16,11 @@ import type { School } from './school';
 const ACCENT = '#1f6feb';
 const RUNNING = { class: 'schedule-running', tipsBackground: '#1a8f54' };
 
-/** In every language that has texts of its own, by its file. */
+/** In every language that has texts of its own, by its file. The paths count from here, since the build's root is elsewhere. */
 const TEXTS = {
-  classroom: import.meta.glob<string>(['/src/langs/*.json', '!**/{en_GB,zz_ZX}.json'], { import: 'OV_Online_Classroom', eager: true }),
-  meetings: import.meta.glob<string>(['/src/langs/*.json', '!**/{en_GB,zz_ZX}.json'], { import: 'OV_Meeting', eager: true }),
-  running: import.meta.glob<string>(['/src/classroom/langs/*.json', '!**/{en_GB,zz_ZX}.json'], { import: 'KVT_Ongoing', eager: true }),
+  classroom: import.meta.glob<string>(['../../src/langs/*.json', '!**/{en_GB,zz_ZX}.json'], { import: 'OV_Online_Classroom', eager: true }),
+  meetings: import.meta.glob<string>(['../../src/langs/*.json', '!**/{en_GB,zz_ZX}.json'], { import: 'OV_Meeting', eager: true }),
+  running: import.meta.glob<string>(['../../src/classroom/langs/*.json', '!**/{en_GB,zz_ZX}.json'], { import: 'KVT_Ongoing', eager: true }),
 };
 
 function textIn(language: string, name: keyof typeof TEXTS): string {
