@@ -6,6 +6,19 @@ export function transNumToArab(value: number | string): string {
   return String(value).replace(/\d/g, (digit) => String.fromCharCode('٠'.charCodeAt(0) + Number(digit)));
 }
 
+const isDigit = (code: number) => /\p{Nd}/u.test(String.fromCodePoint(code));
+
+/** What somebody has typed, with the digits 0 to 9 in place of those of any other script; other characters stay. */
+export function plainDigits(text: string): string {
+  return text.replace(/\p{Nd}/gu, (digit) => {
+    const code = digit.codePointAt(0)!;
+    // Each script has its ten in a row, from zero on; where rows follow each other, every tenth is a zero.
+    let before = 0;
+    while (isDigit(code - before - 1)) before += 1;
+    return String(before % 10);
+  });
+}
+
 /**
  * A number in the digits of the active language. In a list, every number is
  * replaced in place by its text, with the language's separators, so that the
