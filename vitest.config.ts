@@ -10,8 +10,14 @@ export default defineConfig({
     // The service's pages look as they do for people.
     css: { include: [/service\/pages\//] },
     reporters: ['default', './test/support/secondTries.ts'],
-    // Node can't import the kit's style sheets.
-    server: { deps: { inline: [/element-plus\/(es\/components\/[^/]+\/style|theme-chalk)\//] } },
+    server: {
+      deps: {
+        // Node can't import the kit's style sheets.
+        inline: [/element-plus\/(es\/components\/[^/]+\/style|theme-chalk)\//],
+        // Scenarios run the built service as it is.
+        external: [/\/service\/index\.js$/],
+      },
+    },
     projects: [
       {
         extends: true,

@@ -15,7 +15,7 @@ export interface JoinedService {
 export async function joinService(): Promise<JoinedService> {
   const port = Number(process.env.ORVANE_SERVICE_PORT ?? DEFAULT_PORT);
   const address = `http://127.0.0.1:${port}`;
-  const folder = join(root, '.cache/service');
+  const folder = process.env.ORVANE_SERVICE_DATA ?? join(root, '.cache/service');
   const log = join(folder, 'service.log');
 
   let answer = await whoAnswers(address);

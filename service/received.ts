@@ -1,6 +1,7 @@
 import type { Database } from 'better-sqlite3-multiple-ciphers';
 import type { FastifyPluginCallback } from 'fastify';
 import { escapeHtml, sendPage } from './pages/page';
+import { applySchema } from './record/schema';
 
 /** What clients send so that somebody may look at it. */
 export type ReceivedKind = 'crash' | 'usage' | 'log' | 'feedback' | 'complaint';
@@ -27,7 +28,7 @@ export class Received {
 
   constructor(database: Database) {
     this.#database = database;
-    database.exec(SCHEMA);
+    applySchema(database, SCHEMA);
   }
 
   add(kind: ReceivedKind, fields: Record<string, unknown>, file?: Uint8Array): void {

@@ -1,11 +1,13 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { readFile, stat } from 'node:fs/promises';
+import { mkdtemp, readFile, rm, stat } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterEach, expect, it } from 'vitest';
+import { afterEach, expect, it, vi } from 'vitest';
 import zh from '@/langs/zh_CN.json';
 import { Client } from './support/client';
+import { freePort } from './support/freePort';
+import { enter, isIn } from './support/signIn';
 
 const open: Client[] = [];
 afterEach(() => Promise.all(open.splice(0).map((client) => client.close())));
@@ -60,4 +62,27 @@ it('starts again after it was killed', async () => {
   await first.kill();
   const second = await start({ userData: first.userData });
   await second.see('button', 'LOG IN');
+});
+
+it('opens by `npm start` on a service of its own, where everything that people begin with is there', async () => {
+  const port = await freePort();
+  const data = await mkdtemp(join(tmpdir(), 'orvane-test-service-'));
+  const client = await start({ byLauncher: true, env: { ORVANE_SERVICE_PORT: String(port), ORVANE_SERVICE_DATA: data } });
+  const shows = (text: string) => client.main.waitForSelector(`::-p-text(${text})`, { visible: true });
+  await enter(client, 'lena');
+  await isIn(client, 'Lena Brook');
+  await client.see('heading', 'Messages');
+  await client.click('button', 'Contacts');
+  await shows('Omar Fields');
+  await client.click('button', 'Meetings');
+  await client.see('button', 'Schedule');
+  await client.click('button', 'Desk');
+  await shows('Online classroom');
+  await client.click('button', 'GO TO LESSON');
+  await client.see('heading', 'Drawing, lesson 1', await client.window('/classroomWindow'));
+
+  // The service ends by itself when its last client has left.
+  await client.kill();
+  await vi.waitFor(() => expect(fetch(`http://127.0.0.1:${port}`)).rejects.toThrow(), 20_000);
+  await rm(data, { recursive: true });
 });

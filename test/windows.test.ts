@@ -13,7 +13,7 @@ import { MAIN_EVENTS } from '@/common/messages';
 import { CONFERENCE_EVENTS, CONFERENCE_MAIN_EVENTS } from '@/conference/common/messages';
 import { IMAGE_VIEWER_MAIN_EVENTS } from '@/im/common/imageViewer';
 import type { Channel } from '@/platform/runtime/common/channel';
-import { startService, type Service } from '../service';
+import { startService, type Service } from './support/built';
 import { Client } from './support/client';
 import { LESSON_ROUTES, openLesson } from './support/lesson';
 import { pressClose } from './support/pressClose';

@@ -3,6 +3,7 @@ import type { FastifyPluginCallback } from 'fastify';
 import { pictureType } from '@/common/pictureType';
 import { wrongRequest, type Method } from '../clientApi/call';
 import type { ServiceContext } from '../context';
+import { applySchema } from '../record/schema';
 
 const SCHEMA = `CREATE TABLE IF NOT EXISTS public_picture (
   name TEXT PRIMARY KEY,
@@ -17,7 +18,7 @@ const PATH = '/pictures';
 
 /** Pictures that everybody can get who knows their address. It can't be guessed. */
 export function publicPictures({ record: { database } }: ServiceContext): { methods: Record<string, Method>; server: FastifyPluginCallback } {
-  database.exec(SCHEMA);
+  applySchema(database, SCHEMA);
   const find = database.prepare<[string], { type: string; content: Buffer }>(
     'SELECT type, content FROM public_picture WHERE name = ?',
   );

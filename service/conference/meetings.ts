@@ -3,6 +3,7 @@ import type { ConferenceInfo, ConferenceSettings, ConfParticipant } from '@/plat
 import { portraitAddress } from '../account/portrait';
 import type { ServiceContext } from '../context';
 import { digits } from '../digits';
+import { applySchema } from '../record/schema';
 
 /**
  * `conference_invited` holds the host too. `conference_place` has a row for each device in a meeting, so that a restart of
@@ -89,7 +90,7 @@ export class Meetings {
   constructor(context: ServiceContext) {
     this.#context = context;
     this.#database = context.record.database;
-    this.#database.exec(SCHEMA);
+    applySchema(this.#database, SCHEMA);
   }
 
   get(id: string): Meeting | undefined {

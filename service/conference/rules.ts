@@ -2,6 +2,7 @@ import type { Database } from 'better-sqlite3-multiple-ciphers';
 import type { MeetingRules, Medium } from '@/platform/media/common/hosting';
 import type { Flag, UserMediaInfo } from '@/platform/media/common/meetings';
 import { flag } from '../checks';
+import { applySchema } from '../record/schema';
 
 const SCHEMA = `
 CREATE TABLE IF NOT EXISTS conference_rules (
@@ -21,7 +22,7 @@ export class Rules {
   constructor(database: Database, changed: (conferenceId: string, rules: MeetingRules) => void) {
     this.#database = database;
     this.#changed = changed;
-    database.exec(SCHEMA);
+    applySchema(database, SCHEMA);
   }
 
   of(conferenceId: string): MeetingRules {

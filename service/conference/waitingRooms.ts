@@ -1,5 +1,6 @@
 import type { Database } from 'better-sqlite3-multiple-ciphers';
 import type { WaitingUser } from '@/platform/media/common/meetings';
+import { applySchema } from '../record/schema';
 
 /** What hosts have said of their guests. */
 const SCHEMA = `
@@ -29,7 +30,7 @@ export class WaitingRooms {
   constructor(database: Database, changed: (conferenceId: string) => void) {
     this.#database = database;
     this.#changed = changed;
-    database.exec(SCHEMA);
+    applySchema(database, SCHEMA);
   }
 
   /** In the order of their coming. */

@@ -1,4 +1,5 @@
 import type { Database } from 'better-sqlite3-multiple-ciphers';
+import { applySchema } from '../record/schema';
 
 /**
  * `im_message` keeps what was sent, `im_inbox` whom it is for: who was in a group at the time, the sender's own other
@@ -58,7 +59,7 @@ CREATE TABLE IF NOT EXISTS im_notice_fetched (
 `;
 
 export function prepareTables(database: Database): void {
-  database.exec(SCHEMA);
+  applySchema(database, SCHEMA);
   for (const table of ['im_message', 'im_notice']) {
     database
       .prepare(

@@ -1,6 +1,7 @@
 import type { Database } from 'better-sqlite3-multiple-ciphers';
 import type { BusinessStates, LiveParticipant, OtherDevice } from '@/platform/media/common/lives';
 import { digits } from '../digits';
+import { applySchema } from '../record/schema';
 import type { Live } from './room';
 import type { Callers } from './stage';
 
@@ -35,7 +36,7 @@ export class LiveRecord {
 
   constructor(database: Database) {
     this.#database = database;
-    database.exec(SCHEMA);
+    applySchema(database, SCHEMA);
   }
 
   newLiveId(): string {

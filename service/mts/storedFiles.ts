@@ -4,6 +4,7 @@ import { randomUUID } from 'node:crypto';
 import { join } from 'node:path';
 import type { Database } from 'better-sqlite3-multiple-ciphers';
 import { Folder } from '../folder';
+import { applySchema } from '../record/schema';
 
 const SCHEMA = `CREATE TABLE IF NOT EXISTS mts_file (
   id TEXT PRIMARY KEY,
@@ -36,7 +37,7 @@ export class StoredFiles {
   constructor(database: Database, dataDir?: string) {
     this.#database = database;
     this.#folder = new Folder('files', dataDir);
-    database.exec(SCHEMA);
+    applySchema(database, SCHEMA);
   }
 
   async add(file: Omit<StoredFile, 'id' | 'size' | 'expired'>, content: Uint8Array): Promise<string> {

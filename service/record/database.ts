@@ -1,6 +1,7 @@
 import { mkdirSync } from 'node:fs';
 import { join } from 'node:path';
 import Database from 'better-sqlite3-multiple-ciphers';
+import { applySchema } from './schema';
 import { siteOf } from './sites';
 
 /**
@@ -138,6 +139,6 @@ export function openDatabase(folder?: string): Database.Database {
   database.pragma('synchronous = NORMAL');
   database.pragma('foreign_keys = ON');
   database.function('site', { deterministic: true }, (country) => siteOf(String(country)));
-  database.exec(SCHEMA);
+  applySchema(database, SCHEMA);
   return database;
 }

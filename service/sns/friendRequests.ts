@@ -1,5 +1,6 @@
 import type { Database } from 'better-sqlite3-multiple-ciphers';
 import type { Changes } from '../record/changes';
+import { applySchema } from '../record/schema';
 
 /** `type` of a notice. */
 const REQUEST_STATE = { waiting: 0, accepted: 3 } as const;
@@ -45,7 +46,7 @@ export class FriendRequests {
   readonly #changes: Changes;
 
   constructor(database: Database, changes: Changes) {
-    database.exec(SCHEMA);
+    applySchema(database, SCHEMA);
     this.#database = database;
     this.#changes = changes;
   }

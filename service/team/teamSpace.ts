@@ -3,6 +3,7 @@ import { sceneAttributes } from '@/common/offers/team';
 import { digits } from '../digits';
 import type { SharedRecord } from '../record';
 import { TEAM_TAGS, type Group } from '../record/groups';
+import { applySchema } from '../record/schema';
 import { SCHEMA } from './schema';
 
 export interface Notice {
@@ -42,7 +43,7 @@ export class TeamSpace {
   constructor(record: SharedRecord) {
     this.#record = record;
     this.#database = record.database;
-    this.#database.exec(SCHEMA);
+    applySchema(this.#database, SCHEMA);
   }
 
   createTeam(name: string, managerId: string): Group {

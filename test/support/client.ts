@@ -5,6 +5,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as delay } from 'node:timers/promises';
 import { connect, type Browser, type ElementHandle, type Frame, type Page } from 'puppeteer-core';
+import { CLIENT_PROGRAM } from './built';
 import { debuggerOf } from './debuggerOf';
 import { clickOn } from './clickOn';
 
@@ -17,13 +18,15 @@ export interface ClientOptions {
   env?: Record<string, string>;
   /** Another copy of the built client. */
   program?: string;
+  /** Starts it by `npm start`, with the launcher's own service. */
+  byLauncher?: boolean;
 }
 
 const STARTED = 'Window Ready To Show';
 
 /** A client started as people start it, steered through the browser's debugging port. */
 export class Client {
-  static readonly program = join(process.env.ORVANE_DIST ?? join(import.meta.dirname, '../../dist'), 'main/main.js');
+  static readonly program = CLIENT_PROGRAM;
   static readonly running = new Set<Client>();
 
   private constructor(
@@ -34,26 +37,27 @@ export class Client {
     private readonly output: string[],
     private readonly browserURL: string,
     private readonly program: string,
+    private readonly byLauncher: boolean,
     /** How often the application has started itself again. */
     private readonly relaunches = 0,
   ) {
     Client.running.add(this);
   }
 
-  static async start({ service, userData, args = [], env = {}, program = Client.program }: ClientOptions = {}): Promise<Client> {
+  static async start({ service, userData, args = [], env = {}, program = Client.program, byLauncher = false }: ClientOptions = {}): Promise<Client> {
     const folder = userData ?? (await mkdtemp(join(tmpdir(), 'orvane-test-')));
-    const child = spawn(
-      process.execPath,
-      [program, '--headless', `--user-data-dir=${folder}`, '--remote-debugging-port=0', ...args],
-      { env: { ...process.env, LC_ALL: 'en_US.UTF-8', ...(service && { ORVANE_SERVICE: service }), ...env } },
-    );
+    const [command, ...first] = byLauncher ? ['npm', 'start', '--'] : [process.execPath, program];
+    const child = spawn(command, [...first, '--headless', `--user-data-dir=${folder}`, '--remote-debugging-port=0', ...args], {
+      env: { ...process.env, LC_ALL: 'en_US.UTF-8', ...(service && { ORVANE_SERVICE: service }), ...env },
+      detached: byLauncher,
+    });
     const output: string[] = [];
     for (const stream of [child.stdout, child.stderr]) stream.on('data', (text: Buffer) => output.push(String(text)));
     try {
       // A second debugger that comes while a page is starting can hold it up for good.
       await spoken(output, () => child.exitCode !== null, STARTED);
       const { browser, main, browserURL } = await Client.look(folder);
-      return new Client(folder, browser, main, child, output, browserURL, program);
+      return new Client(folder, browser, main, child, output, browserURL, program, byLauncher);
     } catch (error) {
       child.kill('SIGKILL');
       throw new Error(`The client did not start:\n${output.join('')}`, { cause: error });
@@ -76,7 +80,7 @@ export class Client {
     const relaunches = this.relaunches + 1;
     await spoken(this.output, () => this.isSilent, STARTED, 1 + relaunches);
     const { browser, main, browserURL } = await Client.look(this.userData);
-    return new Client(this.userData, browser, main, this.process, this.output, browserURL, this.program, relaunches);
+    return new Client(this.userData, browser, main, this.process, this.output, browserURL, this.program, this.byLauncher, relaunches);
   }
 
   /** The page that has taken a crashed one's place in the main window. */
@@ -175,7 +179,8 @@ export class Client {
       return;
     }
     const ended = once(this.process, 'exit');
-    this.process.kill(signal);
+    // A terminal tells the launcher and all that it has started.
+    process.kill(this.byLauncher ? -this.process.pid! : this.process.pid!, signal);
     await ended;
   }
 }

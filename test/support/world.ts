@@ -2,7 +2,7 @@ import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach } from 'vitest';
-import { startService, type Service } from '../../service';
+import { startService, type Service } from './built';
 import { Client, type ClientOptions } from './client';
 import { holdPort } from './holdPort';
 

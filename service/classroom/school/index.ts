@@ -1,4 +1,5 @@
 import type { SharedRecord } from '../../record';
+import { applySchema } from '../../record/schema';
 import { Classes } from './classes';
 import { Complaints } from './complaints';
 import { Courses } from './courses';
@@ -28,7 +29,7 @@ export class School {
   readonly recordings: Recordings;
 
   constructor({ database, groups }: SharedRecord) {
-    database.exec(SCHEMA);
+    applySchema(database, SCHEMA);
     this.tutors = new Tutors(database);
     this.classes = new Classes(database, groups);
     this.courses = new Courses(database, this.classes);

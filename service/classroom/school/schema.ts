@@ -117,13 +117,7 @@ CREATE INDEX IF NOT EXISTS sign_in_lesson ON sign_in (lesson_id, start_time);
 CREATE TABLE IF NOT EXISTS sign_in_answer (
   sign_in_id TEXT NOT NULL REFERENCES sign_in ON DELETE CASCADE,
   user_id TEXT NOT NULL REFERENCES account,
-  PRIMARY KEY (sign_in_id, user_id)
-) WITHOUT ROWID;
-
-CREATE TABLE IF NOT EXISTS sign_in_answer_time (
-  sign_in_id TEXT NOT NULL REFERENCES sign_in ON DELETE CASCADE,
-  user_id TEXT NOT NULL REFERENCES account,
-  time INTEGER NOT NULL,
+  time INTEGER,
   PRIMARY KEY (sign_in_id, user_id)
 ) WITHOUT ROWID;
 `;

@@ -19,6 +19,13 @@ export class SignIns {
 
   constructor(database: Database) {
     this.#database = database;
+    // The times had a table of their own once.
+    if (database.prepare("SELECT 1 FROM sqlite_schema WHERE name = 'sign_in_answer_time'").get()) {
+      database.transaction(() => {
+        database.exec('REPLACE INTO sign_in_answer (sign_in_id, user_id, time) SELECT sign_in_id, user_id, time FROM sign_in_answer_time');
+        database.exec('DROP TABLE sign_in_answer_time');
+      })();
+    }
   }
 
   /** Oldest first. */
@@ -47,15 +54,16 @@ export class SignIns {
   }
 
   answer(id: string, userId: string): void {
-    this.#database.prepare('INSERT OR IGNORE INTO sign_in_answer (sign_in_id, user_id) VALUES (?, ?)').run(id, userId);
     this.#database
-      .prepare('INSERT OR IGNORE INTO sign_in_answer_time (sign_in_id, user_id, time) VALUES (?, ?, ?)')
+      .prepare('INSERT OR IGNORE INTO sign_in_answer (sign_in_id, user_id, time) VALUES (?, ?, ?)')
       .run(id, userId, Date.now());
   }
 
   /** When each has answered, by user id. */
   answerTimes(id: string): Map<string, number> {
-    const rows = this.#database.prepare<[string], [string, number]>('SELECT user_id, time FROM sign_in_answer_time WHERE sign_in_id = ?');
+    const rows = this.#database.prepare<[string], [string, number]>(
+      'SELECT user_id, time FROM sign_in_answer WHERE sign_in_id = ? AND time IS NOT NULL',
+    );
     return new Map(rows.raw().all(id) as [string, number][]);
   }
 

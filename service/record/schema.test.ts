@@ -1,0 +1,41 @@
+import { mkdtemp, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import Database from 'better-sqlite3-multiple-ciphers';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { startService } from '../index';
+
+let folder: string;
+beforeEach(async () => void (folder = await mkdtemp(join(tmpdir(), 'orvane-record-'))));
+afterEach(() => rm(folder, { recursive: true }));
+
+test('a record from before an update gets the columns that it lacks, and keeps what it holds', async () => {
+  const first = await startService({ port: 0, dataDir: folder });
+  const { classroom } = first.control;
+  const lesson = classroom.addLesson(classroom.addCourse('lena', ['omar', 'mei']).id);
+  await first.close();
+
+  const record = new Database(join(folder, 'service.db'));
+  record.exec(`
+    ALTER TABLE course DROP COLUMN ready_made;
+    ALTER TABLE conference DROP COLUMN ended;
+    ALTER TABLE sign_in_answer DROP COLUMN time;
+    CREATE TABLE sign_in_answer_time (
+      sign_in_id TEXT NOT NULL, user_id TEXT NOT NULL, time INTEGER NOT NULL, PRIMARY KEY (sign_in_id, user_id)
+    ) WITHOUT ROWID;
+    INSERT INTO sign_in VALUES ('7', '${lesson.id}', 1000, 2000);
+    INSERT INTO sign_in_answer (sign_in_id, user_id) SELECT '7', id FROM account WHERE name IN ('omar', 'mei');
+    INSERT INTO sign_in_answer_time SELECT '7', id, 1500 FROM account WHERE name = 'omar';
+  `);
+  record.close();
+
+  const second = await startService({ port: 0, dataDir: folder });
+  await second.close();
+  const updated = new Database(join(folder, 'service.db'));
+  expect(updated.prepare('SELECT name, time FROM sign_in_answer JOIN account ON id = user_id ORDER BY name').all()).toEqual([
+    { name: 'mei', time: null },
+    { name: 'omar', time: 1500 },
+  ]);
+  expect(updated.prepare('SELECT ready_made FROM course').pluck().all()).toContain(0);
+  updated.close();
+});
