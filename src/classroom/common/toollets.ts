@@ -56,6 +56,9 @@ export interface ToolletMeta {
   [field: string]: unknown;
 }
 
+/** In one answer: how many, and of how many megabytes each. */
+export const ANSWER_PICTURES = { most: 3, largest: 10 };
+
 /** What became of a tool's message: `code` 0 when it went out. */
 export interface ToolletReply {
   code: number | string;

@@ -99,19 +99,38 @@ describe('the package of a tool', () => {
   });
 });
 
-it('fetches files of students from public servers only, up to a size', async () => {
-  const file = Buffer.from('a picture');
-  answers.set('/picture', { body: file });
-  answers.set('/large', { body: Buffer.alloc(101) });
-  answers.set('/inwards', { status: 302, headers: { location: address.replace('127.0.0.1', 'localhost') } });
-  configStore().setItem('my.studentFileLimit', 100);
-  const urls = [`${address}/picture`, `${address}/large`, `${address}/missing`, `${address}/inwards`, 'http://10.0.0.1/', 'file:///etc/passwd'];
-  const fileInfos = [...urls, undefined].map((url) => ({ downloadInfo: { url } }));
-  const message: ToolletMessage = { channel: 'Toollet.studentInput', meta: { type: 'file' }, data: { fileInfos } };
-  await addFiles(message);
-  const contents = [file.toString('base64'), '', '', '', '', ''];
-  expect(fileInfos).toEqual([...urls.map((url, index) => ({ downloadInfo: { url }, file: contents[index] })), { downloadInfo: {} }]);
-  expect(fetches).toBe(4);
+describe("a student's answer", () => {
+  const answerWith = async (...urls: (string | undefined)[]) => {
+    const fileInfos = urls.map((url) => ({ downloadInfo: { url } }) as { downloadInfo: object; file?: string });
+    const message: ToolletMessage = { channel: 'Toollet.studentInput', meta: { type: 'file' }, data: { fileInfos } };
+    await addFiles(message, new AbortController().signal);
+    return fileInfos.map(({ file }) => file);
+  };
+
+  it('brings three files from public servers, up to a size', async () => {
+    const file = Buffer.from('a picture');
+    answers.set('/picture', { body: file });
+    answers.set('/large', { body: Buffer.alloc(101) });
+    answers.set('/inwards', { status: 302, headers: { location: address.replace('127.0.0.1', 'localhost') } });
+    configStore().setItem('my.studentFileLimit', 100);
+    const picture = `${address}/picture`;
+    const content = file.toString('base64');
+    expect(await answerWith(picture, picture, picture, picture)).toEqual([content, content, content, undefined]);
+    expect(await answerWith(`${address}/large`, `${address}/missing`, `${address}/inwards`)).toEqual(['', '', '']);
+    expect(await answerWith('http://10.0.0.1/', 'file:///etc/passwd', undefined)).toEqual(['', '', undefined]);
+    expect(fetches).toBe(6);
+  });
+
+  it('waits for those before it', async () => {
+    answers.set('/picture', { body: Buffer.from('a') });
+    let [running, most] = [0, 0];
+    server.on('request', (_request, response) => {
+      most = Math.max(most, ++running);
+      response.on('close', () => running--);
+    });
+    await Promise.all(Array.from({ length: 10 }, () => answerWith(`${address}/picture`)));
+    expect([fetches, most]).toEqual([10, 1]);
+  });
 });
 
 it.each([

@@ -87,7 +87,7 @@ export class Toollets {
   async bring(message: ToolletMessage): Promise<void> {
     const toollet = this.#open.get(message.meta.toolId ?? '');
     if (!toollet) return;
-    await addFiles(message);
+    await addFiles(message, toollet.ended);
     toollet.tell('message', message);
   }
 

@@ -1,14 +1,15 @@
 import { buffer } from 'node:stream/consumers';
 import { isSafeAddress } from '@/common/safeAddress';
+import { serial } from '@/common/serial';
 import { configStore, scopedLogger } from '@/framework/main';
 import { openDownload } from '@/framework/main/http';
-import type { ToolletMessage } from '../../common/toollets';
+import { ANSWER_PICTURES, type ToolletMessage } from '../../common/toollets';
 
 const logger = scopedLogger('classroom-toollet-handler', 'classroom');
 
-const FILE_LIMIT = 20 * 1024 * 1024;
-/** Files of one message. Clients send fewer. */
-const MOST_FILES = 20;
+const FILE_LIMIT = ANSWER_PICTURES.largest * 1024 * 1024;
+/** Milliseconds for all pictures of an answer: those of the others wait. */
+const PATIENCE = 60_000;
 
 interface FileInfo {
   downloadInfo?: { url?: unknown };
@@ -16,23 +17,30 @@ interface FileInfo {
   file?: string;
 }
 
-/** Adds the contents of the files that a student has sent. Files that can't be fetched don't stop the message. */
-export async function addFiles({ meta, data }: ToolletMessage): Promise<void> {
+const inTurn = serial();
+
+/**
+ * Adds the contents of the files that a student has sent. Files that can't be fetched don't stop the message. Answers wait for each
+ * other: those of a whole class at once may be more than the memory holds.
+ */
+export async function addFiles({ meta, data }: ToolletMessage, ended: AbortSignal): Promise<void> {
   const fileInfos: unknown = Object(data).fileInfos;
   if (meta.type !== 'file' || !Array.isArray(fileInfos)) return;
+  await inTurn(async () => {
+    const signal = AbortSignal.any([ended, AbortSignal.timeout(PATIENCE)]);
+    for (const info of fileInfos.slice(0, ANSWER_PICTURES.most) as FileInfo[]) await addFile(info, signal);
+  });
+}
+
+async function addFile(info: FileInfo, signal: AbortSignal): Promise<void> {
+  const url = info?.downloadInfo?.url;
+  if (typeof url !== 'string' || !url) return logger.warn('a file without an address');
   const maxSize = configStore().getItem('my.studentFileLimit') ?? FILE_LIMIT;
-  for (const info of fileInfos.slice(0, MOST_FILES) as FileInfo[]) {
-    const url = info?.downloadInfo?.url;
-    if (typeof url !== 'string' || !url) {
-      logger.warn('a file without an address');
-      continue;
-    }
-    try {
-      // Students name these addresses, so they lead to public servers only.
-      info.file = (await buffer(await openDownload(url, { isAllowed: isSafeAddress, maxSize }))).toString('base64');
-    } catch (error) {
-      logger.error("A student's file could not be fetched:", error);
-      info.file = '';
-    }
+  try {
+    // Students name these addresses, so they lead to public servers only.
+    info.file = (await buffer(await openDownload(url, { signal, isAllowed: isSafeAddress, maxSize }))).toString('base64');
+  } catch (error) {
+    logger.error("A student's file could not be fetched:", error);
+    info.file = '';
   }
 }

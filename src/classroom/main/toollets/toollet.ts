@@ -105,6 +105,10 @@ export class Toollet {
     this.tell('students', stateStore().getItem('classroom.studentsLength') ?? 0);
   }
 
+  get ended(): AbortSignal {
+    return this.#end.signal;
+  }
+
   owns(window: AppWindow): boolean {
     return window === this.#window;
   }

@@ -1,8 +1,8 @@
 import { getDefultUrl } from '@/common/defaultPicture';
 import type { ContactItem } from '@/common/offers/im';
+import { serial } from '@/common/serial';
 import { scopedLogger } from '@/framework/common/logger';
 import type { ConversationRecord } from '../records';
-import { serial } from '../serial';
 import type { SnsClient } from '../sns/client';
 import type { FriendEntry } from '../sns/operations';
 import { fetchChanges } from '../sns/pages';

@@ -1,5 +1,5 @@
+import { serial } from '@/common/serial';
 import type { FriendNotifyRecord } from '../records';
-import { serial } from '../serial';
 import type { SnsClient } from '../sns/client';
 import type { FriendRequestEntry } from '../sns/operations';
 import { ACCEPTED, canBeAccepted, type FriendNotify } from './friendNotify';

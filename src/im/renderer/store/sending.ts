@@ -1,3 +1,4 @@
+import { serialByKey } from '@/common/serial';
 import { scopedLogger } from '@/framework/common/logger';
 import { IM, type MediaRecord, type SendableMessage } from '@/platform/im/renderer';
 import type { Acknowledgement } from '@/platform/im/common/types';
@@ -5,7 +6,6 @@ import type { MessageInsert } from '../../common/database';
 import { CHAT_TYPE, MSG_CONTENT_TYPE, MSG_STATUS, SEND_MSG_STATUS } from '../../common/messageValues';
 import { quietly, SignedOut } from '../database';
 import { isFriendOrTeammate } from '../people/friends';
-import { serialByKey } from '../serial';
 import type { Chat, Session } from '../session';
 import { conversationRow, type ConversationList } from './conversations';
 import { shownMessage, type ChatMessage } from './messageWindow';

@@ -4,12 +4,12 @@ import { injector } from '@/framework/renderer';
 import { i18n } from '@/langs';
 import { handleNumberLocale } from '@/langs/digits';
 import { toast } from '@/ui/toast';
+import { ANSWER_PICTURES } from '../../../common/toollets';
 import { tellError } from '../../components/tell';
 import { api } from '../../server/api';
 import { faultOf } from '../../tutor/pictures';
 
-const RULE = { types: ['image/jpeg', 'image/png', 'image/bmp', 'image/gif'], largest: 10 };
-export const MOST_PICTURES = 3;
+const RULE = { types: ['image/jpeg', 'image/png', 'image/bmp', 'image/gif'], largest: ANSWER_PICTURES.largest };
 
 export interface AnswerPicture {
   file: File;
@@ -66,7 +66,7 @@ export function createPictures() {
         return toast(i18n.t('KVT_Liveportal_Application_PicTooBig', [handleNumberLocale(RULE.largest)]), 'error');
       }
       if (fault) return tellError('KVT_Liveportal_Application_PicNotIdentify');
-      if (pictures.length >= MOST_PICTURES) return undefined;
+      if (pictures.length >= ANSWER_PICTURES.most) return undefined;
       pictures.push({ file, address: URL.createObjectURL(file), state: 'loading', url: '' });
       return load(pictures.at(-1)!);
     },

@@ -19,6 +19,9 @@ const NOT_SENT = 1;
 /** Carries messages between the tutor's tools and the students. */
 export function createToollets(live: LivecastRTCUtils, members: Members) {
   const store = useClassroomStore();
+  /** By question: who may still answer it. The tools count answers, and don't know whose they are. */
+  const unanswered = new Map<string, Set<string>>();
+  const questionOf = ({ toolId, messageId }: ToolletMeta) => `${toolId}/${messageId}`;
 
   async function receiversOf({ to }: ToolletMeta): Promise<{ participantId: string }[]> {
     if (to === 'teacher') return store.teacherInfo ? [store.teacherInfo] : [];
@@ -34,9 +37,13 @@ export function createToollets(live: LivecastRTCUtils, members: Members) {
     takeMessage({ data, sendFrom }: LiveNotices['onAppDataNotify'], isTeacher: boolean): void {
       const message = fieldsOf(data);
       const { channel, meta } = message;
-      if (typeof channel !== 'string' || !channel.startsWith('Toollet') || !meta) return;
-      if (isTeacher) classroomEventBus.emit('Toollet.onTeacherMessage', message as never);
-      else if (sendFrom?.participantId === store.creatorId) classroomEventBus.emit('Toollet.onStudentMessage', message as never);
+      const sender = sendFrom?.participantId;
+      if (typeof channel !== 'string' || !channel.startsWith('Toollet') || !meta || !sender) return;
+      if (!isTeacher) {
+        if (sender === store.creatorId) classroomEventBus.emit('Toollet.onStudentMessage', message as never);
+      } else if (unanswered.get(questionOf(meta))?.delete(sender)) {
+        classroomEventBus.emit('Toollet.onTeacherMessage', message as never);
+      }
     },
 
     /** `code` 0: it has gone out. Under the same id it arrives once, however often it is sent. */
@@ -46,6 +53,8 @@ export function createToollets(live: LivecastRTCUtils, members: Members) {
     ): Promise<{ code: number; studentsTotal: number }> {
       const receivers = await receiversOf(meta);
       if (!receivers.length) return { code: NOT_SENT, studentsTotal: 0 };
+      const isClosing = channel === 'Toollet.forceClose' || meta.action === 'close';
+      if (!isClosing) unanswered.set(questionOf(meta), new Set(receivers.map(({ participantId }) => participantId)));
       const { code } = await live.sendAppDataReq({
         msgId,
         targetParticipants: receivers.map(({ participantId }) => ({ participantId })),

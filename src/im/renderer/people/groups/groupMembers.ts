@@ -1,8 +1,8 @@
 import { getDefultUrl } from '@/common/defaultPicture';
+import { serialByKey } from '@/common/serial';
 import { scopedLogger } from '@/framework/common/logger';
 import type { Id } from '../../../common/databaseRecords';
 import { SignedOut } from '../../database';
-import { serialByKey } from '../../serial';
 import type { SnsClient } from '../../sns/client';
 import type { GroupInfo, MemberEntry } from '../../sns/operations';
 import { fetchChanges } from '../../sns/pages';

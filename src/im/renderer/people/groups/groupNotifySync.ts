@@ -1,6 +1,6 @@
+import { serial } from '@/common/serial';
 import { i18n } from '@/langs';
 import { ASSISTANT_CONVERSATION_ID, CHAT_TYPE } from '../../../common/messageValues';
-import { serial } from '../../serial';
 import type { SnsClient } from '../../sns/client';
 import type { GroupNotifyEntry, SnsAnswer } from '../../sns/operations';
 import { conversationRow } from '../../store/conversations';

@@ -1,6 +1,6 @@
 import type { GroupListItem } from '@/common/offers/im';
+import { serial } from '@/common/serial';
 import { scopedLogger } from '@/framework/common/logger';
-import { serial } from '../../serial';
 import type { SnsClient } from '../../sns/client';
 import type { GroupEntry } from '../../sns/operations';
 import { fetchChanges } from '../../sns/pages';
