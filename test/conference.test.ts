@@ -47,7 +47,8 @@ async function enter(name: string, devices: TestDevices): Promise<Client> {
 const others = ({ main }: Client) => main.evaluate(() => meeting.others());
 const heard = async ({ main }: Client) => (await main.evaluate(() => meeting.tones())).map((tone) => 100 * Math.round(tone / 100));
 
-test('two clients see and hear each other, also while the service is away, and a killed one comes back', async () => {
+/** Lena's meeting, in which Omar is too. */
+async function meet() {
   const [lena, omar] = await Promise.all([enter('lena', RED), enter('omar', BLUE)]);
   const { signIn } = testClient(world.service.address);
   const host = new MeetingPerson(world.service.address, await signIn('lena'));
@@ -55,12 +56,16 @@ test('two clients see and hear each other, also while the service is away, and a
   const join = ({ main }: Client, code: string) => main.evaluate((...room) => meeting.join(...room), conferenceId, code);
   expect(await join(lena, conferenceSettings.chairmanCode!)).toMatchObject({ code: 0 });
   expect(await join(omar, conferenceSettings.participantCode)).toMatchObject({ code: 0 });
+  await eventually(async () => expect([await heard(lena), await heard(omar)]).toEqual([[BLUE.tone], [RED.tone]]));
+  return { lena, omar, comeBack: (client: Client) => join(client, conferenceSettings.participantCode) };
+}
 
+test('two clients see and hear each other, also while the service is away, and a killed one comes back', async () => {
+  const { lena, omar, comeBack } = await meet();
   const seesOmar = async () =>
     expect(await others(lena)).toEqual([{ nickname: 'Omar Fields', camera: 1, colour: BLUE.colour }]);
   await eventually(seesOmar);
   await eventually(async () => expect(await others(omar)).toEqual([{ nickname: 'Lena Brook', camera: 1, colour: RED.colour }]));
-  await eventually(async () => expect([await heard(lena), await heard(omar)]).toEqual([[BLUE.tone], [RED.tone]]));
 
   const startService = await world.stopService();
   await omar.main.evaluate(() => meeting.turnCamera(false));
@@ -75,8 +80,19 @@ test('two clients see and hear each other, also while the service is away, and a
 
   await omar.kill();
   const again = await enter('omar', BLUE);
-  expect(await join(again, conferenceSettings.participantCode)).toMatchObject({ code: 0 });
+  expect(await comeBack(again)).toMatchObject({ code: 0 });
   await eventually(seesOmar);
   expect(await lena.main.evaluate(() => meeting.leave(true))).toMatchObject({ code: 0 });
   await eventually(async () => expect(await again.main.evaluate(() => meeting.events)).toEqual(['onLeaveConf']));
+});
+
+test('whom the host has muted is not heard, though their client sends on, and whoever is heard is named', async () => {
+  // Here nothing switches the microphone off when the host asks for it.
+  const { lena } = await meet();
+  const muteAll = (allowed: boolean) => lena.main.evaluate((may) => meeting.muteAll(may), allowed);
+  const speakers = () => lena.main.evaluate(() => meeting.speakers.toSorted());
+  await muteAll(false);
+  await eventually(async () => expect([await heard(lena), await speakers()]).toEqual([[], ['Lena Brook']]));
+  await muteAll(true);
+  await eventually(async () => expect([await heard(lena), await speakers()]).toEqual([[BLUE.tone], ['Lena Brook', 'Omar Fields']]));
 });

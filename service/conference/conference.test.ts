@@ -174,6 +174,8 @@ test('a planned meeting is changed and called off by its host alone, for everybo
   };
 
   expect(await omar.ask('updateConference', change)).toMatchObject({ code: 403 });
+  // Beyond the last date that there is.
+  expect((await lena.ask('updateConference', { ...change, startTime: 8.64e15 })).code).not.toBe(0);
   expect(await listed(omar)).toEqual([['Tea', 0]]);
   const { result } = await lena.ask('updateConference', change);
   expect(result!.conferenceInfo.endTime).toBe(start + 16 * 60_000);

@@ -53,6 +53,10 @@ export function hostHandlers({ meetings, places, rules, options, hostChanged }: 
       return target ? handler(target, request, place) : refused(PLACE_LOST);
     });
 
+  /** A client may go on sending, but nobody takes it for on any more. */
+  const switchOff = (medium: Medium, targets: Place[]) =>
+    places.changeAll(targets.map((target) => [target, medium === 'mic' ? { mic: 0 } : { camera: 0 }]));
+
   return {
     switchMedium: forHost((place, request) => {
       const { conferenceId } = place;
@@ -61,6 +65,7 @@ export function hostHandlers({ meetings, places, rules, options, hostChanged }: 
       if (request.userId === undefined) {
         for (const { invited } of places.in(conferenceId)) invited.delete(medium);
         rules.say(conferenceId, medium, enable, flag(request.allowed));
+        if (!enable) switchOff(medium, places.in(conferenceId).filter((each) => !isHost(each)));
         return;
       }
       const target = find(place, request);
@@ -68,6 +73,7 @@ export function hostHandlers({ meetings, places, rules, options, hostChanged }: 
       if (enable) target.invited.add(medium);
       else target.invited.delete(medium);
       target.line?.notify({ personal: wanted(medium, enable) });
+      if (!enable) switchOff(medium, [target]);
     }),
 
     setUserMediaState: forHostWith((target, { mediaState }) => {

@@ -1,6 +1,7 @@
 import {
   CONF_CREATE_TYPE,
   JOIN_TYPE,
+  LAST_DAY,
   MEETING_CODE,
   type ConfCreateRequest,
   type ConferenceSettings,
@@ -106,9 +107,11 @@ function planOf({ conferenceSettings, startTime: start, duration: minutes, parti
   const startTime = number(start);
   const duration = number(minutes);
   if (duration < 1 || duration > LONGEST_MEETING) throw new WrongRequest('The duration is impossible');
+  const endTime = startTime + duration * MINUTE;
+  if (endTime > LAST_DAY) throw new WrongRequest('The date is impossible');
   return {
     startTime,
-    endTime: startTime + duration * MINUTE,
+    endTime,
     settings,
     invited: texts(list(participants).map((participant) => Object(participant).userId)),
   };

@@ -7,6 +7,8 @@ export { tones } from './senses';
 
 /** The names of what the meeting has told. */
 export const events: string[] = [];
+/** The names of those who spoke last. */
+export let speakers: string[] = [];
 
 /** Gives a client's page the meeting client module as its meeting window has it. */
 export function connect(line: PageRuntime, server: string, userId: string, accessToken: string): void {
@@ -14,12 +16,16 @@ export function connect(line: PageRuntime, server: string, userId: string, acces
   const userInfo = { userId, accessToken, deviceId: userId, terminalType: 1 } as ConfSdkInitInfo['userInfo'];
   Conference.initSdk({ userInfo, envInfo: { env: 0, appId: '', serviceId: '', appVer: '1.0.9.300' } });
   for (const name of ['onUserOffLine', 'onLeaveConf', 'onWsReconnected'] as const) Conference[name](() => void events.push(name));
+  Conference.onAudioVolumeIndication((told) => void (speakers = told.speakers.map(({ nickname }) => nickname)));
 }
 
 export function join(conferenceId: string, code: string): Promise<ConfResponse> {
   const params: ConfJoinParams = { enableMic: 1, enableCamera: 1, code, conferenceInfo: { conferenceId }, cameraId: null };
   return new Promise((resolve) => {
-    Conference.onJoinConf(resolve);
+    Conference.onJoinConf((response) => {
+      Conference.enableAudioVolumeIndication(500, 0, true, 9);
+      resolve(response);
+    });
     Conference.join(params);
   });
 }
@@ -29,6 +35,10 @@ export const turnCamera = (on: boolean) =>
 
 export const leave = (endsForAll: boolean) =>
   new Promise<ConfResponse>((resolve) => Conference.leaveConference(endsForAll, resolve));
+
+/** As the host; `allowed`: everybody may unmute. */
+export const muteAll = (allowed: boolean) =>
+  new Promise<ConfResponse>((resolve) => Conference.mute({ targetUserId: 'all', enableMic: 0, allowed: allowed ? 1 : 0 }, resolve));
 
 const places = new Map<string, HTMLElement>();
 

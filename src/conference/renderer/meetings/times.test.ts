@@ -1,5 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { clockTime, getLocalZone, instantOf, isCrossedDay, nextQuarter } from './times';
+import { i18n } from '@/langs';
+import { clockTime, formatDate4Lang, formatTime4Lang, getI18nedWeekDay, getLocalZone, instantOf, isCrossedDay, nextQuarter } from './times';
 
 const { TZ } = process.env;
 afterEach(() => {
@@ -47,4 +48,13 @@ test('the next quarter of an hour is always to come, over midnight too', () => {
 test('a meeting crosses midnight in some zones only', () => {
   const end = SUMMER + 60 * 60_000;
   expect(['GMT+08:00', 'GMT+15:00', 'GMT-08:30'].map((zone) => isCrossedDay(SUMMER, end, zone))).toEqual([false, true, true]);
+});
+
+test.each([8.64e15, Number.MAX_SAFE_INTEGER, -1e16, Number.NaN])('a record with the impossible time %d can be shown', async (time) => {
+  await i18n.setLocale('en_US');
+  for (const zone of [undefined, 'GMT+15:00', 'no zone']) {
+    const shown = [formatDate4Lang(time, zone), formatTime4Lang(time, zone), getI18nedWeekDay(time, zone)].join();
+    expect(shown).toMatch(/9999|1970/);
+    expect(shown).not.toMatch(/NaN|undefined/);
+  }
 });

@@ -1,6 +1,7 @@
 import { i18n } from '@/langs';
 import { formatTags } from '@/langs/tags';
 import { getLocalTime } from '@/langs/dateTimeUtil';
+import { LAST_DAY } from '@/platform/media/common/meetings';
 
 export const MINUTE = 60_000;
 const QUARTER = 15;
@@ -31,9 +32,12 @@ export interface ClockTime {
   time: string;
 }
 
+/** With the zone's time as its UTC. A record may name any time: one that there isn't becomes the nearest. */
+const inZone = (instant: number, zone: string) => new Date(Math.min(Math.max(instant + offsetOf(zone), 0), LAST_DAY) || 0);
+
 /** What clocks show in the zone. */
 export function clockTime(instant: number, zone = getLocalZone(instant)): ClockTime {
-  const shifted = new Date(instant + offsetOf(zone)).toISOString();
+  const shifted = inZone(instant, zone).toISOString();
   return { date: shifted.slice(0, 10).replaceAll('-', '/'), time: shifted.slice(11, 16) };
 }
 
@@ -59,7 +63,7 @@ export function formatDate4Lang(instant: number, zone?: string): string {
 /** The time of day as the active language writes it, from 0 to 23 hours. */
 export function formatTime4Lang(instant: number, zone = getLocalZone(instant)): string {
   const format = new Intl.DateTimeFormat(formatTags(i18n.locale), { hour: 'numeric', minute: 'numeric', hourCycle: 'h23', timeZone: 'UTC' });
-  return format.format(instant + offsetOf(zone));
+  return format.format(inZone(instant, zone));
 }
 
 const WEEK_DAYS = [
@@ -73,7 +77,7 @@ const WEEK_DAYS = [
 ];
 
 export function getI18nedWeekDay(instant: number, zone = getLocalZone(instant)): string {
-  return i18n.t(WEEK_DAYS[new Date(instant + offsetOf(zone)).getUTCDay()]!);
+  return i18n.t(WEEK_DAYS[inZone(instant, zone).getUTCDay()]!);
 }
 
 /** Whether a meeting ends on another day than it begins. */

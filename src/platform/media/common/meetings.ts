@@ -2,6 +2,9 @@
 
 export type Flag = 0 | 1;
 
+/** In milliseconds since 1970; years have four digits. No meeting goes on longer. */
+export const LAST_DAY = Date.UTC(9999, 11, 31);
+
 export const CONF_CREATE_TYPE = { INSTANT_CONF: 'instant', SCHEDULE_CONF: 'schedule' } as const;
 
 /** `joinType` of the settings: whoever has the id and the code may join, or only who is invited. */

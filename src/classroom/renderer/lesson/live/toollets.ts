@@ -41,7 +41,7 @@ export function createToollets(live: LivecastRTCUtils, members: Members) {
       if (typeof channel !== 'string' || !channel.startsWith('Toollet') || !meta || !sender) return;
       if (!isTeacher) {
         if (sender === store.creatorId) classroomEventBus.emit('Toollet.onStudentMessage', message as never);
-      } else if (unanswered.get(questionOf(meta))?.delete(sender)) {
+      } else if (unanswered.get(questionOf(meta as ToolletMeta))?.delete(sender)) {
         classroomEventBus.emit('Toollet.onTeacherMessage', message as never);
       }
     },

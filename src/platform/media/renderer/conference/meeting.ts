@@ -173,7 +173,8 @@ export class Meeting {
       // Whoever is alone sees that the microphone works. Later the connections tell.
       if (figures.size) end();
       else meter ??= this.#surroundings.studio.openMeter(this.#microphone);
-      return [['onAudioVolumeIndication', { speakers: speakersOf(figures, this.users, this.#uid, meter?.read()) }]];
+      const heard = this.users.filter((user) => this.#rules.letsBeHeard(user));
+      return [['onAudioVolumeIndication', { speakers: speakersOf(figures, heard, this.#uid, meter?.read()) }]];
     });
   }
 
@@ -358,7 +359,7 @@ export class Meeting {
       return [];
     }
     if ('waiting' in notice) return this.#note(notice.waiting);
-    if ('rules' in notice) return this.#rules.follow(this.#people, this.#uid, notice.rules);
+    if ('rules' in notice) return this.#followRules(notice.rules);
     if ('endTime' in notice) return this.#extend(notice.endTime);
     if ('personal' in notice) return [notice.personal];
     if ('drawing' in notice) return this.annotation.take(notice.drawing);
@@ -400,12 +401,16 @@ export class Meeting {
           if (uid !== this.#uid) this.#mesh?.add({ uid, shareUid });
       }
     }
-    // Whoever has no right to speak isn't heard, even by a client that goes on sending.
-    for (const { mediaUid, mediaState } of this.users) this.#mesh?.hear(mediaUid, mediaState === 1);
     void this.#followShare();
     // Whom the host has removed the rest doesn't concern.
     const drawing = this.annotation.follow(this.users);
-    return this.self ? [...happenings, ...drawing, ...this.#rules.follow(this.#people, this.#uid, rules)] : happenings;
+    return this.self ? [...happenings, ...drawing, ...this.#followRules(rules)] : happenings;
+  }
+
+  #followRules(rules?: MeetingRules): Happening[] {
+    const happenings = this.#rules.follow(this.#people, this.#uid, rules);
+    for (const user of this.users) this.#mesh?.hear(user.mediaUid, this.#rules.letsBeHeard(user));
+    return happenings;
   }
 
   #describe(): Omit<JoinResult, 'mediaProvider'> {

@@ -12,11 +12,10 @@ const NOTHING: StreamFigures = { bitrate: 0, sampleRate: 0, level: 0, width: 0, 
 /** Figures of the connections to others, by their `mediaUid`. */
 type Figures = ReadonlyMap<string, LinkFigures>;
 
-/** The loudest first. The own voice is as loud as it is sent; `ownLevel` while nobody is there to hear it. */
+/** Of those who are heard, the loudest first. The own voice is as loud as it is sent; `ownLevel` while nobody is there to hear it. */
 export function speakersOf(figures: Figures, users: readonly UserMediaInfo[], own: string, ownLevel = 0): Speaker[] {
   const [anyone] = figures.values();
   return users
-    .filter(({ mic, mediaState }) => mic && mediaState)
     .map(({ userId, deviceId, nickname, mediaUid }) => {
       const sound = mediaUid === own ? anyone?.sent.sound : figures.get(mediaUid)?.received.sound;
       const level = sound?.level ?? (mediaUid === own ? ownLevel : 0);

@@ -20,6 +20,13 @@ export class Rules {
     };
   }
 
+  /** Whether somebody's sound is for the others, whatever their client sends. Films that are shared have some, too. */
+  letsBeHeard({ mediaState, role, mic, shareState }: UserMediaInfo): boolean {
+    const { enable, allowed } = this.#rules!.mic;
+    // Who may unmute does so without the service, too.
+    return mediaState === 1 && [role, mic, shareState, enable, allowed].includes(1);
+  }
+
   /** Comes after each change of the people, too: the right to speak is in their records, and who has left isn't shown any more. */
   follow(people: People, own: string, rules = this.#rules!): Happening[] {
     const earlier = this.#rules;
