@@ -32,7 +32,8 @@ export class Session {
   #route: () => Promise<string>;
   #connection?: Connection;
   #accepted = false;
-  #connecting = false;
+  /** The try that is under way. */
+  #attempt?: symbol;
   #asked = false;
   #over = false;
   #pause = FIRST_PAUSE;
@@ -54,10 +55,11 @@ export class Session {
     return this.#connection?.isOpen ? this.#connection : undefined;
   }
 
-  /** Tries now; `route` gives the address of the route lookup. */
+  /** Tries now, also in place of a try that hangs; `route` gives the address of the route lookup. */
   connect(route: () => Promise<string>): void {
     this.#route = route;
     this.#asked = true;
+    this.#attempt = undefined;
     void this.#try();
   }
 
@@ -73,18 +75,18 @@ export class Session {
   }
 
   async #try(): Promise<void> {
-    if (this.#connecting || this.#over || this.connection) return;
-    this.#connecting = true;
+    if (this.#attempt || this.#over || this.connection) return;
+    const attempt = (this.#attempt = Symbol('try'));
     clearTimeout(this.#timer);
     const { accesstoken } = this.#account;
     this.#refusedToken = undefined;
     try {
-      const [connection, times] = await this.#open();
-      this.#connecting = false;
-      if (this.#over) {
+      const [connection, times] = await this.#open(attempt);
+      if (this.#over || this.#attempt !== attempt) {
         connection.close();
         return;
       }
+      this.#attempt = undefined;
       this.#connection = connection;
       this.#accepted = true;
       this.#asked = false;
@@ -92,8 +94,8 @@ export class Session {
       void connection.ended.then((end) => this.#lost(end));
       this.#events.connected(connection, times);
     } catch (error) {
-      this.#connecting = false;
-      if (this.#over) return;
+      if (this.#over || this.#attempt !== attempt) return;
+      this.#attempt = undefined;
       const failure = error instanceof LoginRefused ? error.failure : { code: CONNECTION_CODE.NOT_REACHED };
       if (failure.code === CONNECTION_CODE.TOKEN_EXPIRED && this.#account.accesstoken !== accesstoken) {
         void this.#try();
@@ -106,7 +108,7 @@ export class Session {
     }
   }
 
-  async #open(): Promise<[Connection, { retractTime: number; editTime: number }]> {
+  async #open(attempt: symbol): Promise<[Connection, { retractTime: number; editTime: number }]> {
     const {
       uid,
       accesstoken: token,
@@ -116,6 +118,8 @@ export class Session {
       subDeviceCategory: subCategory,
     } = this.#account;
     const address = await this.#route();
+    // Opening would end the next try's connection.
+    if (this.#attempt !== attempt) throw new Error('Another try has begun');
     const connection = await SocketConnection.open<Requests>(this.#line, { purpose: module, address });
     try {
       const login = { uid, token, module, login: this.#id, again: this.#accepted, deviceId, category, subCategory };

@@ -71,22 +71,30 @@ export function serveSockets(
 
 async function open(address: string, dispatcher: Dispatcher, ended: AbortSignal): Promise<WebSocket> {
   const { WebSocket } = await import('undici');
-  const signal = AbortSignal.any([ended, AbortSignal.timeout(OPENING_TIME)]);
-  const server = address.startsWith('http') ? await lookUp(address, dispatcher, signal) : address;
-  signal.throwIfAborted();
-
-  const socket = new WebSocket(server, { dispatcher });
+  const opening = new AbortController();
+  const stop = () => opening.abort(new Error('The server did not answer in time'));
+  // `AbortSignal.timeout` may never come: nothing holds one that was combined with others.
+  const timer = setTimeout(stop, OPENING_TIME);
+  ended.addEventListener('abort', stop);
+  let socket: WebSocket | undefined;
   try {
+    ended.throwIfAborted();
+    const server = address.startsWith('http') ? await lookUp(address, dispatcher, opening.signal) : address;
+    opening.signal.throwIfAborted();
+    const opened = (socket = new WebSocket(server, { dispatcher }));
     await new Promise<void>((resolve, reject) => {
-      socket.addEventListener('open', () => resolve());
-      socket.addEventListener('close', () => reject(new Error('The server took no connection')));
-      signal.addEventListener('abort', () => reject(new Error('The server did not answer in time')));
+      opened.addEventListener('open', () => resolve());
+      opened.addEventListener('close', () => reject(new Error('The server took no connection')));
+      opening.signal.addEventListener('abort', () => reject(opening.signal.reason as Error));
     });
+    return opened;
   } catch (error) {
-    socket.close();
+    socket?.close();
     throw error;
+  } finally {
+    clearTimeout(timer);
+    ended.removeEventListener('abort', stop);
   }
-  return socket;
 }
 
 async function lookUp(address: string, dispatcher: Dispatcher, signal: AbortSignal): Promise<string> {
