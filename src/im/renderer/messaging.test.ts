@@ -1,4 +1,7 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { once } from 'node:events';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { stateStore } from '@/framework/common/stores';
 import type { Remote } from '@/framework/common/service';
 import { IM } from '@/platform/im/renderer';
@@ -50,7 +53,6 @@ beforeEach(async () => {
     askForRetry: async () => ++told.retry < 3,
     leave: () => undefined,
     notify: (notice) => void notices.push(notice),
-    ownGroupDismissed: () => undefined,
     isInFront: () => isInFront,
     signedInElsewhere: () => undefined,
     networkBroken: () => void told.broken++,
@@ -117,6 +119,65 @@ test('four failed logins in a row are told once, and the next one that succeeds 
   await messaging.reconnect();
   await until(() => expect(world.store).toMatchObject({ isOffline: false, imConnection: 0 }));
   expect(told.broken).toBe(1);
+});
+
+/** Whatever was to happen within this time has happened, but for what others have to answer. */
+async function pass(milliseconds: number, work: () => Promise<unknown>): Promise<void> {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  try {
+    await work();
+    vi.advanceTimersByTime(milliseconds);
+  } finally {
+    vi.useRealTimers();
+  }
+}
+
+test('a server that takes connections and never answers is given up after a while, and at once when the person asks', async () => {
+  let asked = 0;
+  const silent = createServer(() => void asked++).listen(0, '127.0.0.1');
+  onTestFinished(() => void silent.close());
+  await once(silent, 'listening');
+  stateStore().setItem('my.rzp', { imUrl: { trsServerUrl: `http://127.0.0.1:${(silent.address() as AddressInfo).port}` } });
+  await pass(15_000, async () => {
+    await signIn();
+    await vi.waitFor(() => expect(asked).toBe(1));
+  });
+  await until(() => expect([asked, world.store.isOffline]).toEqual([2, true]));
+  stateStore().setItem('my.rzp', { imUrl: { trsServerUrl: world.addresses.trsServerUrl } });
+  await messaging.reconnect();
+  await until(() => expect(world.store.isOffline).toBe(false));
+});
+
+test('what was told as failed does not happen later, unless the person sends it again', async () => {
+  const ann = friend('Ann');
+  await signIn();
+  const { store } = world;
+  const { id } = world.record.groups.create({ name: 'Club', managerId: ann.userId, memberIds: [world.me.id] });
+  const chat = { chatType: 'groupchat', id } as const;
+  await store.openConversation(chat);
+  await store.sendText(chat, 'first');
+  await until(() => expect(ann.texts).toEqual(['first']));
+  const first = store.messageList.find(({ msg_content }) => msg_content === 'first')!;
+  await until(() => expect(first.send_msg_status).toBe(SEND_SUCCESS));
+
+  page.isCut = true;
+  page.cut();
+  await until(() => expect(store.isOffline).toBe(true));
+  await pass(5000, async () => {
+    await store.recall(first.msg_id!);
+    for (const text of ['deleted', 'again']) await store.sendText(chat, text);
+  });
+  const failed = () => store.messageList.filter(({ send_msg_status }) => send_msg_status === SEND_FAIL);
+  await until(() => expect(failed().map(({ msg_content }) => msg_content)).toEqual(['deleted', 'again']));
+  expect(store.isShowRecalling).toEqual([]);
+  await store.removeMessage(failed()[0]!.msg_id!);
+  page.isCut = false;
+  await messaging.reconnect();
+  await until(() => expect(store.isOffline).toBe(false));
+  await store.sendText(chat, 'last');
+  await until(() => expect(ann.texts).toEqual(['first', 'last']));
+  await store.resend(failed()[0]!.msg_id!);
+  await until(() => expect(ann.texts).toEqual(['first', 'last', 'again']));
 });
 
 test('what was missed comes in order and once, many messages a call, and is counted', async () => {

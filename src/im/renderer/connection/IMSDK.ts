@@ -123,6 +123,11 @@ export class IMSDK {
     this.#handler.retractMsg(Object.assign(message, await this.#addressOf(chat)));
   }
 
+  /** It was told as failed: unless it is on its way already, it never happens. */
+  drop(errand: 'send' | 'retract', messageId: string): void {
+    this.#handler.drop(errand, messageId);
+  }
+
   /** Whether the conversation is encrypted; nothing where that can't be found out. */
   initConversation({ chatType, id }: Chat, country: string): Promise<boolean | undefined> {
     const waiting = this.#encryption.get(id);

@@ -33,11 +33,15 @@ export interface LoginParts {
 export class IMService {
   constructor(private readonly parts: LoginParts) {}
 
-  /** At the start, and when the person asks for another try. */
   async init(): Promise<void> {
     log.info('IMSDK init');
     // What was on its way when the program ended is nobody's any more.
     await this.parts.database.failAllSending();
+    await this.connect();
+  }
+
+  /** At the start, and when the person asks for another try. */
+  async connect(): Promise<void> {
     this.parts.store.changeIMLoginStatus(true);
     await this.setAccountInfo();
     this.login();

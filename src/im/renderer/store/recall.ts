@@ -34,6 +34,7 @@ export function recalling(
 ) {
   /** Own messages whose recall is on its way. */
   const isShowRecalling = ref<readonly string[]>([]);
+  const timers = new Map<string, ReturnType<typeof setTimeout>>();
   /** Milliseconds in which a message can be taken back, and then its text be written anew. */
   const retractTime = ref(120_000);
   const editTime = ref(300_000);
@@ -44,6 +45,8 @@ export function recalling(
   const failed = () => mesBox(i18n.t('IM_MODULE.OV_Message_Operation_failed'));
 
   function endRecalling(messageId: string): boolean {
+    clearTimeout(timers.get(messageId));
+    timers.delete(messageId);
     const was = isShowRecalling.value.includes(messageId);
     isShowRecalling.value = isShowRecalling.value.filter((id) => id !== messageId);
     return was;
@@ -131,9 +134,12 @@ export function recalling(
       if (!chat || !message || message.revoke_time || isShowRecalling.value.includes(messageId)) return;
       const { im, over } = session();
       isShowRecalling.value = [...isShowRecalling.value, messageId];
-      setTimeout(() => {
-        if (!over.aborted && endRecalling(messageId)) failed();
-      }, PATIENCE);
+      const giveUp = () => {
+        if (over.aborted || !endRecalling(messageId)) return;
+        im.drop('retract', messageId);
+        failed();
+      };
+      timers.set(messageId, setTimeout(giveUp, PATIENCE));
       await im.retractMsg(chat, messageId, message.seq);
     },
 

@@ -14,7 +14,7 @@ import type { SocialLists } from './social';
 
 const log = scopedLogger('IMPlugin', 'imsns');
 
-/** Milliseconds after which a message without an answer is shown as failed. A late answer still counts. */
+/** Milliseconds after which a message without an answer is shown as failed. It isn't sent any more then; a late answer still counts. */
 const PATIENCE = 5000;
 const SENT = 1;
 
@@ -52,6 +52,8 @@ interface Outgoing {
 export function sending(list: ConversationList, chats: OpenChat, social: SocialLists, session: () => Session) {
   /** Messages of one chat leave in the order in which they were written, whatever each has to wait for. */
   let inTurn = serialByKey();
+  /** Messages without an answer, with their chats. */
+  const awaited = new Map<string, { chatId: string; timer?: ReturnType<typeof setTimeout> }>();
   /** Wait for the ends of messages. */
   const endings = new Map<string, (isSent: boolean) => void>();
 
@@ -83,9 +85,10 @@ export function sending(list: ConversationList, chats: OpenChat, social: SocialL
   /** Ends when the message is stored and on its way, or shown as failed. */
   async function send(chat: Chat, { row, message, isAgain = false }: Outgoing): Promise<void> {
     const current = session();
+    expectAnswer(chat, row.msgId);
     const stored = store(current, chat, row, isAgain);
     stored.then(
-      () => expectAnswer(current, row.msgId),
+      () => startTimer(current, row.msgId),
       // Told when it is this message's turn.
       () => undefined,
     );
@@ -149,15 +152,31 @@ export function sending(list: ConversationList, chats: OpenChat, social: SocialL
       }
     }
     current.over.throwIfAborted();
+    // It has waited for too long, or was deleted.
+    if (!awaited.has(message.msgId)) return;
     await current.im.sendMsg(message);
   }
 
-  function expectAnswer(current: Session, messageId: string): void {
-    setTimeout(() => void quietly(giveUp(current, messageId)), PATIENCE);
+  function expectAnswer({ id: chatId }: Chat, messageId: string): void {
+    expectNoAnswer(messageId);
+    awaited.set(messageId, { chatId });
   }
 
-  async function giveUp({ database, over }: Session, messageId: string): Promise<void> {
+  /** From when it could be on its way. */
+  function startTimer(current: Session, messageId: string): void {
+    const waiting = awaited.get(messageId);
+    if (waiting) waiting.timer = setTimeout(() => void quietly(giveUp(current, messageId)), PATIENCE);
+  }
+
+  function expectNoAnswer(messageId: string): void {
+    clearTimeout(awaited.get(messageId)?.timer);
+    awaited.delete(messageId);
+  }
+
+  async function giveUp({ database, im, over }: Session, messageId: string): Promise<void> {
     if (over.aborted) return;
+    expectNoAnswer(messageId);
+    im.drop('send', messageId);
     for (const window of chats.windows()) {
       window.change(messageId, ({ send_msg_status }) =>
         send_msg_status === SEND_MSG_STATUS.SEND_ING ? { send_msg_status: SEND_MSG_STATUS.SEND_FAIL } : undefined,
@@ -169,6 +188,7 @@ export function sending(list: ConversationList, chats: OpenChat, social: SocialL
 
   /** The answer to a message, whenever it comes: shown and stored. */
   async function ackMsg({ msgId, result, seq }: Acknowledgement, sendedTime = Date.now()): Promise<void> {
+    expectNoAnswer(msgId);
     const status = result === SENT ? SEND_MSG_STATUS.SEND_SUCCESS : SEND_MSG_STATUS.SEND_FAIL;
     for (const window of chats.windows()) {
       window.change(msgId, () => ({ send_msg_status: status, msg_date: sendedTime, ...(seq && { seq: String(seq) }) }));
@@ -183,6 +203,14 @@ export function sending(list: ConversationList, chats: OpenChat, social: SocialL
   function end(messageId: string, isSent: boolean): void {
     endings.get(messageId)?.(isSent);
     endings.delete(messageId);
+  }
+
+  /** The message is gone here, so it goes nowhere, unless it is on its way already. */
+  function dropMessage(messageId: string): void {
+    if (!awaited.has(messageId)) return;
+    expectNoAnswer(messageId);
+    session().im.drop('send', messageId);
+    end(messageId, false);
   }
 
   /** Says beside a message that its receiver is no friend; once a message, also when it is sent again. */
@@ -285,7 +313,8 @@ export function sending(list: ConversationList, chats: OpenChat, social: SocialL
     async sendMedia(chat: Chat, media: StoredMedia): Promise<void> {
       const current = session();
       const message = new MEDIA[media.infoType]({ ...media, from: current.userId, to: chat.id, type: chat.chatType });
-      await deliver(current, chat, message, () => expectAnswer(current, media.id));
+      expectAnswer(chat, media.id);
+      await deliver(current, chat, message, () => startTimer(current, media.id));
     },
 
     /** A failed message's file is on its way again. */
@@ -297,7 +326,13 @@ export function sending(list: ConversationList, chats: OpenChat, social: SocialL
 
     ackMsg,
     addLocalTip,
+    dropMessage,
+    /** The same for all messages of a chat. */
+    dropMessagesOf(id: string) {
+      for (const [messageId, { chatId }] of awaited) if (chatId === id) dropMessage(messageId);
+    },
     clearSending() {
+      for (const messageId of awaited.keys()) expectNoAnswer(messageId);
       inTurn = serialByKey();
       endings.clear();
     },

@@ -17,7 +17,7 @@ import type { Connection } from './connection';
 import { Inbox } from './inbox';
 import { MEDIA_FIELDS, type SendableMessage, type SNSMediaMessage, type SNSRetractMessage } from './messages';
 import type { HandlerOptions } from './options';
-import { Outbox } from './outbox';
+import { Outbox, type Errand } from './outbox';
 import { readEnvelope, readStored } from './received';
 import { Session } from './session';
 
@@ -119,6 +119,11 @@ export class ModuleHandler {
     const request = { chatType, id, messageId: msgId, seq };
     if (this.#login) this.#login.outbox.add({ name: 'retract', messageId: msgId, prepare: () => request, settle });
     else this.#later(() => settle());
+  }
+
+  /** A message or recall that waits for a connection is given up without an answer. One that is on its way isn't. */
+  drop(name: Errand, messageId: string): void {
+    this.#login?.outbox.drop({ name, messageId });
   }
 
   /** Answers with `encryptStatusCallback`, then reads what came of the conversation before its key was there. */

@@ -3,7 +3,7 @@ import type { AnswerOf, RequestOf } from '../common/protocol';
 import type { Connection } from './connection';
 import type { MessageCipher } from './cipher';
 
-type Errand = 'send' | 'retract';
+export type Errand = 'send' | 'retract';
 
 /** What must reach the server, however often the connection breaks. The server knows by the id what it has already. */
 export interface Item<Name extends Errand = Errand> {
@@ -17,22 +17,38 @@ export interface Item<Name extends Errand = Errand> {
 /** Sends messages and recalls in the order in which they came, and again after a reconnect until each is answered. */
 export class Outbox {
   readonly #items = new Map<string, Item>();
+  /** On their way to the server, whose answer decides. */
+  readonly #asked = new Set<Item>();
+  /** Those of them that go no second time. */
+  readonly #dropped = new Set<Item>();
   #connection?: Connection;
   #cipher?: MessageCipher;
   #previous: Promise<void> = Promise.resolve();
 
   /** The same errand for the same message is taken once while it waits. */
   add<Name extends Errand>(item: Item<Name>): void {
-    const key = `${item.name} ${item.messageId}`;
-    if (this.#items.has(key)) return;
+    const key = keyOf(item);
+    const waiting = this.#items.get(key);
+    if (waiting && !this.#dropped.delete(waiting)) return;
     this.#items.set(key, item as Item);
     this.#queue(key, item as Item);
+  }
+
+  /** Nobody waits for it any more: unless it is on its way already, it is never sent, and nothing settles it. */
+  drop(errand: Pick<Item, 'name' | 'messageId'>): void {
+    const key = keyOf(errand);
+    const item = this.#items.get(key);
+    if (item && this.#asked.has(item)) this.#dropped.add(item);
+    else this.#items.delete(key);
   }
 
   connect(connection: Connection, cipher: MessageCipher): void {
     this.#connection = connection;
     this.#cipher = cipher;
     this.#previous = Promise.resolve();
+    for (const item of this.#dropped) this.#items.delete(keyOf(item));
+    this.#asked.clear();
+    this.#dropped.clear();
     for (const [key, item] of this.#items) this.#queue(key, item);
   }
 
@@ -48,18 +64,24 @@ export class Outbox {
     const connection = this.#connection;
     const cipher = this.#cipher;
     if (!connection || !cipher) return;
+    const isWaiting = () => connection.isOpen && this.#items.get(key) === item;
     const settle = (answer?: AnswerOf<Errand>) => {
-      if (this.#items.get(key) === item && this.#items.delete(key))
-        item.settle(answer as AnswerOf<'send'> & AnswerOf<'retract'>);
+      if (this.#items.get(key) !== item) return;
+      this.#items.delete(key);
+      this.#asked.delete(item);
+      this.#dropped.delete(item);
+      item.settle(answer as AnswerOf<'send'> & AnswerOf<'retract'>);
     };
     // A lost connection leaves the item for the next one.
     const failed = (error: unknown) => {
       if (connection.isOpen || error instanceof Refusal) settle();
     };
     this.#previous = this.#previous.then(async () => {
-      if (!connection.isOpen) return;
+      if (!isWaiting()) return;
       try {
         const request = await item.prepare(cipher);
+        if (!isWaiting()) return;
+        this.#asked.add(item);
         // Not awaited: the next one follows at once.
         connection.request(item.name, request).then(settle, failed);
       } catch (error) {
@@ -68,3 +90,5 @@ export class Outbox {
     });
   }
 }
+
+const keyOf = ({ name, messageId }: Pick<Item, 'name' | 'messageId'>) => `${name} ${messageId}`;
