@@ -13,7 +13,6 @@ import type { Registry } from '@/renderer/registry';
 import { useRootStore } from '@/renderer/store/root';
 import { MESSAGE_DATABASE } from '../common/database';
 import { MESSAGING_FILES } from '../common/files';
-import { CHAT_TYPE } from '../common/messageValues';
 import { TRANSFERS } from '../common/transfers';
 import { messageDatabase, quietly } from './database';
 import { askForRetry, tell, tellSignedInElsewhere } from './dialogs';
@@ -22,7 +21,6 @@ import { mesBox } from './mesBox';
 import { Messaging } from './messaging';
 import { registerPages } from './pages';
 import { createSocialNetwork } from './people';
-import { chatRoute } from './routes';
 import { useImsnsStore } from './store';
 
 /** The controller has a card for a group. */
@@ -65,11 +63,6 @@ export function startMessaging(registry: Registry): void {
     leave: () => void logout(),
     notify: notifyIm,
     isInFront: () => !document.hidden,
-    ownGroupDismissed() {
-      if (!router.currentRoute.value.matched.some(({ name }) => name === 'messagelist-app')) return;
-      const next = store.conversationListSpec.find(({ chatType }) => chatType !== CHAT_TYPE.ASSISTANT);
-      void router.push(next ? chatRoute(next) : { name: 'imNoMessage' });
-    },
     async signedInElsewhere(deviceKind) {
       await logout();
       tellSignedInElsewhere(deviceKind);

@@ -37,8 +37,6 @@ export interface MessagingParts
   /** Signs the person out. */
   leave(): void;
   notify(notice: ChatNotice): void;
-  /** The user's own group is gone, with its conversation. */
-  ownGroupDismissed(): void;
   /** Whether the person sees the window. */
   isInFront(): boolean;
 }
@@ -102,7 +100,7 @@ export class Messaging {
 
   /** Tries the message server again, for a person who doesn't want to wait. */
   async reconnect(): Promise<void> {
-    await this.#running?.imService?.init();
+    await this.#running?.imService?.connect();
   }
 
   /** Both connections need the newest access token when they break: the old one may have expired. */
@@ -179,7 +177,6 @@ export class Messaging {
         }
       },
       meetingInvitation: (message) => this.gbRegist.sendMeetingMsg(message),
-      ownGroupDismissed: this.parts.ownGroupDismissed,
     });
     const imService = new IMService({ ...this.parts, userId, sdk, database, over, lastVersion: () => receiver.lastVersion() });
     Object.assign(running, { sdk, imService, mcode, receiver });

@@ -2,11 +2,10 @@ import { getDefultUrl } from '@/common/defaultPicture';
 import type { ContactItem } from '@/common/offers/im';
 import { serial } from '@/common/serial';
 import { scopedLogger } from '@/framework/common/logger';
-import type { ConversationRecord } from '../records';
 import type { SnsClient } from '../sns/client';
 import type { FriendEntry } from '../sns/operations';
 import { fetchChanges } from '../sns/pages';
-import { neighbourOf } from '../store/conversations';
+import type { DeletedChats } from './deletedChats';
 import { getOtherUserInfo } from './otherSites';
 import type { SocialParts } from './parts';
 
@@ -30,7 +29,8 @@ export class ContactSync {
 
   constructor(
     private readonly sns: SnsClient,
-    private readonly parts: Pick<SocialParts, 'store' | 'root' | 'database' | 'router'>,
+    private readonly parts: Pick<SocialParts, 'store' | 'root' | 'database'>,
+    private readonly deletedChats: DeletedChats,
   ) {}
 
   /** Ends with the window's first friend list, or when there can be none. The store holds the friends then. */
@@ -103,13 +103,9 @@ export class ContactSync {
     });
     store.updateContactListToSNS(store.contactList.filter((contact) => contact.frdUID !== frdUID));
 
-    const isSelected = store.selectConversationItem?.userId === frdUID;
-    const neighbour = neighbourOf(store.conversationListSpec, frdUID);
-    await store.delGroupMsgs(frdUID);
-    await database.deleteConversationMessages(frdUID);
+    await this.deletedChats.delete(frdUID);
     await database.deleteAddedFriendNotify(frdUID);
     store.updateNewFriendInviteList(store.newFriendInviteList.filter(({ frdId }) => frdId !== frdUID));
-    if (isSelected && store.selectConversationItem?.userId === frdUID) await this.#select(neighbour);
   }
 
   async #sync(): Promise<boolean> {
@@ -186,20 +182,6 @@ export class ContactSync {
           siteId: siteID,
         };
       }),
-    );
-  }
-
-  async #select(conversation: ConversationRecord | undefined): Promise<void> {
-    const { store, router } = this.parts;
-    store.saveSelectConversationItem(
-      conversation ? { chatType: conversation.chatType, userId: conversation.userId } : null,
-    );
-    if (!router.currentRoute.value.matched.some(({ name }) => name === 'imChatView')) return;
-    const chatType = conversation?.chatType === 1 ? 'chat' : 'groupchat';
-    await router.push(
-      conversation
-        ? { name: 'imChatView', params: { chatType, id: conversation.userId } }
-        : { name: 'messagelist-app' },
     );
   }
 }

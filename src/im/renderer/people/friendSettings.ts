@@ -2,6 +2,7 @@ import type { ContactItem } from '@/common/offers/im';
 import { i18n } from '@/langs';
 import type { SnsClient } from '../sns/client';
 import type { ContactSync } from './contactSync';
+import type { DeletedChats } from './deletedChats';
 import type { HeadInfoCache } from './headInfo';
 import type { PersonProfile } from './openChatWith';
 import type { SocialParts } from './parts';
@@ -17,6 +18,7 @@ export class FriendSettings {
     private readonly parts: Pick<SocialParts, 'store' | 'root' | 'database' | 'mesBox'>,
     private readonly contacts: ContactSync,
     private readonly headInfo: HeadInfoCache,
+    private readonly deletedChats: DeletedChats,
   ) {}
 
   /** Gives the person a name that only the user sees; an empty one takes it back. False when that failed, which is told. */
@@ -56,7 +58,11 @@ export class FriendSettings {
   }
 
   /** Ends the friendship; the conversation goes, too. False when that failed, which is told. */
-  async remove({ userId: frdUID, nationalCode: rCY, siteId: siteID }: PersonProfile): Promise<boolean> {
+  remove(person: PersonProfile): Promise<boolean> {
+    return this.deletedChats.byUser(person.userId, () => this.#remove(person));
+  }
+
+  async #remove({ userId: frdUID, nationalCode: rCY, siteId: siteID }: PersonProfile): Promise<boolean> {
     const { database, mesBox, root } = this.parts;
     const { countryCode } = root.userInfo;
     const place = rCY && rCY !== countryCode ? { rCY: countryCode, siteID } : {};

@@ -6,6 +6,7 @@ import { PushService } from '../sns/push/pushService';
 import { SNSService } from '../sns/snsService';
 import { Contact } from './contact';
 import { ContactSync } from './contactSync';
+import { DeletedChats } from './deletedChats';
 import { FriendNotify } from './friendNotify';
 import { FriendNotifySync } from './friendNotifySync';
 import { FriendRequests } from './friendRequests';
@@ -38,13 +39,15 @@ export function createSocialNetwork(parts: SocialParts, access = snsAccess) {
   const pushService = new PushService();
   const headInfo = new HeadInfoCache(parts);
   const members = new GroupMembers(sns, parts, headInfo);
-  const changedGroups = new ChangedGroups(parts.database, members, (ids) => groups.membersChanged(ids));
+  const syncGroup = (groupId: string) => sns.inBackground(() => members.syncGroup(groupId));
+  const changedGroups = new ChangedGroups(parts.database, { syncGroup }, (ids) => groups.membersChanged(ids));
   const groupService = new GroupService(parts, headInfo, members, changedGroups);
   const groups: GroupSync = new GroupSync(sns, parts, members, groupService);
-  const contacts = new ContactSync(sns, parts);
+  const deletedChats = new DeletedChats(parts);
+  const contacts = new ContactSync(sns, parts, deletedChats);
   const friendNotify = new FriendNotify(parts);
   const friendNotifySync = new FriendNotifySync(sns, parts, friendNotify);
-  const friendSettings = new FriendSettings(sns, parts, contacts, headInfo);
+  const friendSettings = new FriendSettings(sns, parts, contacts, headInfo, deletedChats);
   const newFriends = new NewFriends(parts, contacts, friendNotify, friendSettings);
   const userProfiles = new UserProfiles(sns, parts, headInfo);
   const contact = new Contact(sns, access, parts, contacts, groupService, headInfo);
@@ -66,13 +69,14 @@ export function createSocialNetwork(parts: SocialParts, access = snsAccess) {
     groupNotifySync,
     groupRequests,
     contacts,
+    deletedChats,
     friendNotify,
     friendNotifySync,
     friendSettings,
     friendRequests: new FriendRequests({ ...parts, sns, contact, newFriends, friendNotify }),
     newFriends,
     userProfiles,
-    groupActions: new GroupActions({ ...parts, sns, groupService, members, headInfo, groupNotifySync }),
+    groupActions: new GroupActions({ ...parts, sns, groupService, members, headInfo, groupNotifySync, deletedChats }),
     groupNotifyText: new GroupNotifyText(sns, parts),
     groupHelper: new SnsGroupHelper(sns, access, parts),
     contact,
@@ -83,11 +87,14 @@ export function createSocialNetwork(parts: SocialParts, access = snsAccess) {
      * channel and brings contacts and groups in step. Never fails.
      */
     async login(): Promise<void> {
+      const { userId } = parts.root.userInfo;
+      const { unanswered } = sns;
       const hasSession = await snsService.loginSns();
       const friends = contacts.initConstact(hasSession);
       const notices = friends.then(() => logged(friendNotifySync.getFrdNotifyAsync()));
       const push = logged(pushService.handleLogin());
       void logged(changedGroups.resume());
+      void logged(pushHandlers.resume());
       if (hasSession) {
         await Promise.all([
           friends,
@@ -99,6 +106,8 @@ export function createSocialNetwork(parts: SocialParts, access = snsAccess) {
       } else {
         await Promise.all([friends, push, logged(groups.showStored()), logged(groupNotifySync.show())]);
       }
+      const isComplete = hasSession && sns.unanswered === unanswered;
+      if (!isComplete && parts.root.userInfo.userId === userId) pushHandlers.fetchEverything();
     },
 
     /** The push channel goes on with a new access token. */
@@ -107,6 +116,7 @@ export function createSocialNetwork(parts: SocialParts, access = snsAccess) {
     /** Nobody has to wait for what it does. */
     logout(): void {
       changedGroups.end();
+      pushHandlers.end();
       pushService.handleLogout();
       void logged(snsService.logoutSNS());
     },

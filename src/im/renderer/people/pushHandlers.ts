@@ -2,8 +2,10 @@ import { parseBigJson } from '@/common/bigJson';
 import { eventBus } from '@/framework/common/events';
 import { scopedLogger } from '@/framework/common/logger';
 import type { Id } from '../../common/databaseRecords';
+import { quietly, SignedOut } from '../database';
 import type { SnsClient } from '../sns/client';
 import type { PushNotify } from '../sns/push/parser';
+import { UntilDone } from '../untilDone';
 import type { FriendNotifySync } from './friendNotifySync';
 import type { GroupNotifySync } from './groups/groupNotifySync';
 import type { GroupRequests } from './groups/groupRequests';
@@ -25,6 +27,14 @@ interface Notices {
   BlackListNotify: { sUID: Id; rUID: Id; type: number };
   GroupInfoChangeNotify: { grpID: Id };
   UserInfoChangeNotify: { UID: Id };
+}
+
+type Notice = [name: string, content: unknown];
+
+/** Two notices about the same are one. */
+function keyOf([name, content]: Notice): string {
+  const { UID, grpID, rUID } = Object(content) as Record<string, unknown>;
+  return [name, UID ?? grpID ?? rUID].join(' ');
 }
 
 export interface PushParts extends Pick<SocialParts, 'root' | 'database'> {
@@ -49,7 +59,26 @@ export class PushHandlers {
     ['UserInfoChangeNotify', ({ UID }: Notices['UserInfoChangeNotify']) => this.parts.userProfiles.refresh(String(UID))],
   ]);
 
-  constructor(private readonly parts: PushParts) {}
+  /** Those that the server hasn't answered. */
+  readonly #notices: UntilDone<Notice>;
+
+  constructor(private readonly parts: PushParts) {
+    this.#notices = new UntilDone('push_notices', parts.database, keyOf, (notice) => this.#deal(notice));
+  }
+
+  /** For whom the lists didn't all come at the start: as if the server said that all of them have changed. */
+  fetchEverything(): void {
+    this.matchNotifyType({ FriendListChangeNotify: {}, FriendInvatationNotify: {}, GroupListChangeNotify: {}, GroupInvatationNotify: {} });
+  }
+
+  /** Goes on with what the last session has left. */
+  resume(): Promise<void> {
+    return this.#notices.resume();
+  }
+
+  end(): void {
+    this.#notices.end();
+  }
 
   receive({ params }: PushNotify): void {
     try {
@@ -65,11 +94,22 @@ export class PushHandlers {
     if (Object.prototype.toString.call(notices) !== '[object Object]') return false;
     for (const [name, notice] of Object.entries(notices as object)) {
       log.info('+++IM SNS handlePush+++', name);
-      this.#handlers
-        .get(name)?.(notice as never)
-        .catch((error: unknown) => log.error(`${name} failed:`, error));
+      if (this.#handlers.has(name)) void quietly(this.#notices.do([name, notice]));
     }
     return true;
+  }
+
+  /** False when the server left something unanswered meanwhile, whoever has asked for it. */
+  async #deal([name, notice]: Notice): Promise<boolean> {
+    const { sns } = this.parts;
+    const { unanswered } = sns;
+    try {
+      await sns.inBackground(async () => this.#handlers.get(name)?.(notice as never));
+    } catch (error) {
+      if (error instanceof SignedOut) throw error;
+      log.error(`${name} failed:`, error);
+    }
+    return sns.unanswered === unanswered;
   }
 
   /** Another device of the user has blocked somebody, or the other way round. */

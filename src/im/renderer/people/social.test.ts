@@ -142,22 +142,39 @@ test('without a session the stored friends count, and nobody waits for ever', as
   expect(root.snsCookie).toBe('');
 });
 
-test('a friend who goes takes the conversation along, and the next one is opened', async () => {
+test('a friend who goes takes the conversation along; another one opens only where the user has deleted it', async () => {
   const { database, me, record, router, social, store } = world;
   const [ada, bo, cy] = befriend(3).map(({ id }) => id) as [string, string, string];
   await social.contacts.syncContacts();
+  store.updateConversationListSpec({ userId: 'assistant', chatType: 3, msgUnreadNum: 0 });
   for (const userId of [cy, bo, ada]) store.updateConversationListSpec({ userId, chatType: 1, msgUnreadNum: 0 });
   await database.insertMessage({ userId: bo, msgId: '1', chatType: 1 });
-  store.saveSelectConversationItem({ chatType: 1, userId: bo });
-  await router.push(`/chat/chat/${bo}`);
+  const open = async (userId: string) => {
+    store.saveSelectConversationItem({ chatType: 1, userId });
+    await router.push(`/chat/chat/${userId}`);
+  };
+  const listed = () => store.conversationListSpec.map(({ userId }) => userId);
 
+  await open(bo);
   record.friends.part(me.id, bo);
   await social.contacts.syncContacts();
   expect(store.contactList.map(({ frdUID }) => frdUID)).toEqual([ada, cy]);
-  expect(store.conversationListSpec.map(({ userId }) => userId)).toEqual([ada, cy]);
+  expect(listed()).toEqual([ada, cy, 'assistant']);
   expect(await database.countMessages(bo)).toBe(0);
-  expect(store.selectConversationItem).toEqual({ chatType: 1, userId: cy });
-  expect(router.currentRoute.value.params).toEqual({ chatType: 'chat', id: cy });
+  expect([store.selectConversationItem, router.currentRoute.value.name]).toEqual([null, 'imNoMessage']);
+
+  // The server's notice comes before its answer.
+  await open(cy);
+  world.hooks.before = async (operation) => {
+    if (operation !== 'IFriend/delFriend') return;
+    world.hooks.before = undefined;
+    record.friends.part(me.id, cy);
+    await social.contacts.syncContacts();
+  };
+  await store.removeFriend({ userId: cy, nickName: '', remarkName: '', picture: '' });
+  expect(listed()).toEqual([ada, 'assistant']);
+  expect(store.selectConversationItem).toEqual({ chatType: 1, userId: ada });
+  expect(router.currentRoute.value.params).toEqual({ chatType: 'chat', id: ada });
 });
 
 test('a new friend shows as a conversation with a greeting; those of the first list do not', async () => {
@@ -176,6 +193,26 @@ test('a new friend shows as a conversation with a greeting; those of the first l
   expect(store.conversationListSpec).toMatchObject([
     { userId: id, userName: 'Nia', msgUnreadNum: 1, lastMessage: text },
   ]);
+});
+
+test('what a notice tells is fetched again until the server answers, also after a restart, and disturbs nobody', async () => {
+  const { add, database, hooks, me, record, social, store, told } = world;
+  const [ada] = befriend(1);
+  await social.contacts.syncContacts();
+  const nia = add('Nia');
+  record.friends.join(nia.id, me.id);
+  record.accounts.change(ada!.id, { nickname: 'Ada Ray' });
+  hooks.before = () => new Error('away');
+  world.forget();
+  notify({ FriendListChangeNotify: {}, UserInfoChangeNotify: { UID: ada!.id } });
+  await vi.waitFor(async () => expect((await database.queryVersion('push_notices'))[0]?.version).toContain('UserInfo'));
+  social.logout();
+  hooks.before = undefined;
+  await social.login();
+  await vi.waitFor(() => expect(store.conversationListSpec).toMatchObject([{ userId: nia.id, msgUnreadNum: 1 }]));
+  await vi.waitFor(() => expect(store.nameOf(ada!.id)).toBe('Ada Ray'));
+  await vi.waitFor(async () => expect((await database.queryVersion('push_notices'))[0]?.version).toBe('[]'));
+  expect(told).toEqual([]);
 });
 
 test('notices of blocks, groups and profiles bring the stored ones in step', async () => {

@@ -26,7 +26,7 @@ test.each<[string, object, object]>([
   ['a record that another client made up', { msgType: 'text', body: '{"type":"forward","content":{"description":[null]}}' }, { msgContentType: 1 }],
   ['a picture, not fetched yet', media, { msgContentType: 87, msgContent: 'failed', picForwardUrl: 'https://files/1', mediaRemark: 'a.png' }],
   ['a picture without an address', { ...media, fileUrl: '' }, { msgContent: 'fileUrl null' }],
-  ['a picture that would leave its folder', { ...media, appName: '..\\a.png' }, { msgContent: 'fileName unpass' }],
+  ['a picture that would leave its folder', { ...media, appName: '..\\a.png' }, { mediaRemark: '.._a.png' }],
   ['a program in a picture\'s place', { ...media, appName: 'a.exe' }, { msgContent: 'fileName unpass', mediaRemark: 'notsupported' }],
   ['a file', { ...media, infoType: 'file', appName: 'a.pdf' }, { msgContentType: 3, msgContent: 'https://files/1;key;iv', mtsDownloadStatus: 8 }],
   ['an own file', { ...media, infoType: 'file', sender: '1' }, { msgContent: 'https://files/own;key;iv', mtsDownloadStatus: 1 }],

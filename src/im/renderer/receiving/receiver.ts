@@ -34,8 +34,6 @@ export interface ReceiverParts {
   /** Hears of everything that has come, once it is shown. */
   arrived(arrivals: readonly Arrival[]): void;
   meetingInvitation(message: ReceivedMessage): void;
-  /** The user's own group is gone, with its conversation. */
-  ownGroupDismissed(): void;
 }
 
 /**
@@ -182,11 +180,10 @@ export class Receiver {
 
   /** The user has dismissed the group, here or on another device. */
   async #forget(groupId: string): Promise<void> {
-    const { store, session, ownGroupDismissed } = this.parts;
-    await session.database.setGroupState({ grpID: groupId, state: 1 });
-    await session.social.groupNotifySync.delGrpApplication(groupId);
-    await store.deleteConversation(groupId);
-    ownGroupDismissed();
+    const { database, social } = this.parts.session;
+    await database.setGroupState({ grpID: groupId, state: 1 });
+    await social.groupNotifySync.delGrpApplication(groupId);
+    await social.deletedChats.delete(groupId);
   }
 
   async #retract({ msgId, msgType, retractMsgId, sender, receiver, ts }: ReceivedMessage): Promise<void> {

@@ -47,11 +47,28 @@ export class SnsClient {
   #healed = 0;
   #countedSince = Date.now();
   #silentUntil = 0;
+  #background = 0;
+  #unanswered = 0;
 
   constructor(
     private readonly parts: SnsParts,
     private readonly access: SnsAccess,
   ) {}
+
+  /** How many requests have got no usable answer. */
+  get unanswered(): number {
+    return this.#unanswered;
+  }
+
+  /** Work that no person waits for tells nothing of the way to the server. */
+  async inBackground<T>(work: () => Promise<T>): Promise<T> {
+    this.#background++;
+    try {
+      return await work();
+    } finally {
+      this.#background--;
+    }
+  }
 
   /**
    * Completes with nothing when no usable answer came. Fails when an expired session can't be opened again, and with
@@ -65,11 +82,17 @@ export class SnsClient {
     for (;;) {
       const cookie = this.#cookie;
       const answer = await this.#try(operation, body, cookie);
+      if (!answer) this.#unanswered++;
       const code = Number(answer?.resultCode);
       if (code === PHONE_NEEDED) this.parts.mesBox(i18n.t('IM_MODULE.OV_Message_CreateGroup_SetMobileNumber'));
       if (code !== SESSION_EXPIRED) return answer;
       // Somebody else's request may have healed the session while this one was on its way.
-      if (cookie === this.#cookie) await (this.#healing ??= this.#heal().finally(() => (this.#healing = undefined)));
+      if (cookie !== this.#cookie) continue;
+      this.#healing ??= this.#heal().finally(() => (this.#healing = undefined));
+      await this.#healing.catch((error: unknown) => {
+        this.#unanswered++;
+        throw error;
+      });
     }
   }
 
@@ -163,7 +186,7 @@ export class SnsClient {
   }
 
   #tell(error: unknown): void {
-    if (Date.now() < this.#silentUntil) return;
+    if (this.#background || Date.now() < this.#silentUntil) return;
     const text = faultText(error);
     if (text) this.parts.mesBox(i18n.t(`IM_MODULE.${text}`));
     if (text || error instanceof SyntaxError) this.#silentUntil = Date.now() + SILENCE;

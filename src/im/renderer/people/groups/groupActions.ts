@@ -5,6 +5,7 @@ import { SEND_MSG_STATUS } from '../../../common/messageValues';
 import type { SnsClient } from '../../sns/client';
 import type { InvitationReply } from '../../sns/operations';
 import { newGroupConversation } from '../../store/conversations';
+import type { DeletedChats } from '../deletedChats';
 import { GROUP_PICTURE, type HeadInfoCache } from '../headInfo';
 import { isNoNickName } from '../names';
 import type { SocialParts } from '../parts';
@@ -23,6 +24,7 @@ interface GroupParts extends Pick<SocialParts, 'store' | 'root' | 'database' | '
   members: GroupMembers;
   headInfo: HeadInfoCache;
   groupNotifySync: GroupNotifySync;
+  deletedChats: DeletedChats;
 }
 
 /** What the user does with groups. Each tells what came of it; who is in a group then is what the server says. */
@@ -111,12 +113,21 @@ export class GroupActions {
   }
 
   /** Leaves a group. The manager hands it over first; who is alone disbands it. False when that failed, which is told. */
-  async leave(grpID: string): Promise<boolean> {
+  leave(grpID: string): Promise<boolean> {
+    return this.parts.deletedChats.byUser(grpID, () => this.#leave(grpID));
+  }
+
+  /** The group is over for everybody. False when the server refuses, which is told. */
+  dismiss(grpID: string): Promise<boolean> {
+    return this.parts.deletedChats.byUser(grpID, () => this.#dismiss(grpID, 'IM_MODULE.OV_Message_SuccessGroup'));
+  }
+
+  async #leave(grpID: string): Promise<boolean> {
     const { database, mesBox, root, sns } = this.parts;
     const [group] = await database.queryGroup(grpID);
     if (group?.manager_id === root.userInfo.userId) {
       const others = (await database.queryMembers(grpID)).filter(({ user_id }) => user_id !== root.userInfo.userId);
-      if (!others.length) return this.dismiss(grpID, 'IM_MODULE.OV_Message_QuitGroupChat_Success');
+      if (!others.length) return this.#dismiss(grpID, 'IM_MODULE.OV_Message_QuitGroupChat_Success');
       if (!(await this.#handOver(grpID, others.map(({ user_id }) => user_id!)))) {
         mesBox(i18n.t('IM_MODULE.OV_Message_ExitFailedAndGogroupManagement'));
         return false;
@@ -128,8 +139,7 @@ export class GroupActions {
     return isDone;
   }
 
-  /** The group is over for everybody. False when the server refuses, which is told. */
-  async dismiss(grpID: string, success = 'IM_MODULE.OV_Message_SuccessGroup'): Promise<boolean> {
+  async #dismiss(grpID: string, success: string): Promise<boolean> {
     const { mesBox, sns } = this.parts;
     const isDone = Boolean(await sns.ask('IGroup/DismissGroup', { grpID }));
     mesBox(isDone ? i18n.t(success) : i18n.t('IM_MODULE.OV_Message_FailGroup'));
@@ -146,8 +156,8 @@ export class GroupActions {
   }
 
   async #forget(grpID: string): Promise<void> {
-    const { database, groupNotifySync, headInfo, store } = this.parts;
-    await Promise.all([database.deleteGroup(grpID), database.deleteAllMembers(grpID), store.deleteConversation(grpID)]);
+    const { database, deletedChats, groupNotifySync, headInfo, store } = this.parts;
+    await Promise.all([database.deleteGroup(grpID), database.deleteAllMembers(grpID), deletedChats.delete(grpID)]);
     await groupNotifySync.delGrpApplication(grpID);
     headInfo.deletGrpInStroe(grpID);
     store.updateGroupListToSNS(store.groupList.filter((group) => group.grpID !== grpID));

@@ -1,0 +1,39 @@
+import { CHAT_TYPE } from '../../common/messageValues';
+import { chatRoute } from '../routes';
+import { neighbourOf } from '../store/conversations';
+import type { SocialParts } from './parts';
+
+/**
+ * Chats that go with their friend or group. Another one opens in the place of the open one only where the user has deleted
+ * it in this window: whoever is writing while that happens elsewhere would write to somebody else.
+ */
+export class DeletedChats {
+  readonly #here = new Set<string>();
+
+  constructor(private readonly parts: Pick<SocialParts, 'store' | 'router'>) {}
+
+  /** The user deletes the chat with this work. The server may tell of it before it answers. */
+  async byUser<T>(id: string, work: () => Promise<T>): Promise<T> {
+    this.#here.add(id);
+    try {
+      return await work();
+    } finally {
+      this.#here.delete(id);
+    }
+  }
+
+  /** Deletes the conversation with everything in it, and closes it. */
+  async delete(id: string): Promise<void> {
+    const { router, store } = this.parts;
+    const chats = store.conversationListSpec.filter(({ chatType }) => chatType !== CHAT_TYPE.ASSISTANT);
+    const next = this.#here.has(id) ? neighbourOf(chats, id) : undefined;
+    const { currentRoute } = router;
+    const isOpen = () => currentRoute.value.params.id === id && currentRoute.value.matched.some(({ name }) => name === 'imChatView');
+    if (store.selectConversationItem?.userId === id) {
+      store.saveSelectConversationItem(next ? { chatType: next.chatType, userId: next.userId } : null);
+    }
+    // Nothing more is written there while it is being deleted.
+    if (isOpen()) await router.push(next ? chatRoute(next) : { name: 'imNoMessage' });
+    await store.deleteConversation(id);
+  }
+}
