@@ -4,21 +4,20 @@ const EXTENSIONS = new Set(
    mp3 wav wma amr m4a ape flac aac`.split(/\s+/),
 );
 const PICTURES = new Set(['jpg', 'jpeg', 'gif', 'png', 'bmp', 'tiff']);
-const FORBIDDEN = /[\\/:*?"<>|]/;
+const FORBIDDEN = /[\\/:*?"<>|\p{Cc}]/gu;
 
 const NOT_SUPPORTED = 'notsupported';
 
-/** A name from outside as a file here may bear it. `NOT_SUPPORTED` or one that ends with ".tmp" stands for a refusal. */
+/** A file's name as every system takes it, here and with others. */
+export const safeName = (name: string): string => name.replaceAll(FORBIDDEN, '_');
+
+/** A name from outside as a file here may bear it; `NOT_SUPPORTED` stands for a refusal. */
 export function checkFileName(name: string | undefined): string {
   if (!name) return crypto.randomUUID();
-  const dot = name.lastIndexOf('.');
-  if (!EXTENSIONS.has(name.slice(dot + 1).toLowerCase())) return NOT_SUPPORTED;
-  return FORBIDDEN.test(name.slice(0, Math.max(dot, 0))) ? `${Date.now()}.tmp` : name;
+  return EXTENSIONS.has(name.slice(name.lastIndexOf('.') + 1).toLowerCase()) ? safeName(name) : NOT_SUPPORTED;
 }
 
-/** A name of this machine's as others may have it: what their systems forbid is replaced. */
-export const sendableName = (name: string): string => name.replaceAll(new RegExp(FORBIDDEN, 'g'), '_');
-
+/** Earlier versions refused names with signs that not every system takes, and stored one that ends with ".tmp". */
 export function isRefusedName(name: string): boolean {
   return name === NOT_SUPPORTED || name.endsWith('.tmp');
 }

@@ -54,8 +54,9 @@ test.each([
   ['', /^[\da-f-]{36}$/],
   ['a.exe', /^notsupported$/],
   ['a.', /^notsupported$/],
-  ['../../a.png', /^\d+\.tmp$/],
-  ['..\\a.png', /^\d+\.tmp$/],
+  ['../../a.png', /^\.\._\.\._a\.png$/],
+  ['..\\a.png', /^\.\._a\.png$/],
+  ['11:45 <why?>|"*".pdf', /^11_45 _why______\.pdf$/],
 ])('a file called "%s" is kept as %s', (name, expected) => {
   expect(checkFileName(name)).toMatch(expected);
 });

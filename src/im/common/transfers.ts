@@ -46,6 +46,8 @@ export interface Download extends Transfer {
   /** Empty in a single chat. */
   groupId: string;
   senderId: string;
+  /** Bytes, as the message of a file says; nothing where it doesn't. */
+  size?: number;
   /** Only of a picture: "ps" for how chats show it, empty for all its detail. */
   op?: 'ps' | '';
   /** Of an encrypted file. */
@@ -63,7 +65,8 @@ export interface DownloadAnswer {
 
 /**
  * Files on their way to and from the media transfer server, as streams. A call fails when the connection breaks or falls
- * silent, the disk is full, or the transfer is cancelled; nothing of the file is left then.
+ * silent, the server doesn't answer as one of ours, what comes isn't the whole file, the disk is full, or the transfer is
+ * cancelled; nothing of the file is left then.
  */
 export interface Transfers {
   upload(upload: Upload): Promise<UploadAnswer>;

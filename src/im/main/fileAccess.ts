@@ -27,7 +27,7 @@ export class FileAccess {
 
   checkName(name: string): string {
     const checked = checkFileName(name);
-    if (isRefusedName(checked)) throw new Error('A file may not have such a name');
+    if (isRefusedName(checked) || (name && name !== checked)) throw new Error('A file may not have such a name');
     return checked;
   }
 

@@ -9,6 +9,7 @@ import { decrypted } from '@/platform/im/main/fileCipher';
 import type { Download, Transfers } from '../../common/transfers';
 import type { FileAccess } from '../fileAccess';
 import { MtsClient } from './mtsClient';
+import { isWhole } from './wholeFile';
 import { Patience } from './patience';
 
 /** Milliseconds without a byte in either direction. */
@@ -76,6 +77,7 @@ export async function openTransfers({ userData, access, isMediaServer, patience 
           await mkdir(unfinished, { recursive: true });
           await pipeline(key && res === 0 ? decrypted(content, key) : content, createWriteStream(file), { signal: transfer.signal });
           if (res !== 0) return { res, path: '', size: 0 };
+          if (!(await isWhole(file, key ? undefined : download.size))) throw new Error('The server sent something else, or not all of it');
           const { size } = await stat(file);
           return { res, path: await put(file, to), size };
         });

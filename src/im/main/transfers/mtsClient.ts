@@ -3,16 +3,17 @@ import { createReadStream } from 'node:fs';
 import { extname } from 'node:path';
 import { parseBigJson } from '@/common/bigJson';
 import { ACCOUNT } from '@/framework/common/account';
+import type { HttpResponse } from '@/framework/common/http';
 import { getDeviceId } from '@/framework/common/device';
 import { runFacts } from '@/framework/common/runFacts';
 import { injector, scopedLogger, stateStore } from '@/framework/main';
-import { httpClient, openDownload } from '@/framework/main/http';
+import { HTTP_ERROR, httpClient, HttpError, openDownload } from '@/framework/main/http';
 import { send } from '@/framework/main/http/send';
 import { FILE_VERSION } from '@/platform/im/common/fileFormat';
 import { MODULE_VERSION } from '@/platform/im/common/types';
 import { encrypted, newFileKey } from '@/platform/im/main/fileCipher';
 import { IM_APP_ID, IM_VERSION } from '../../common/application';
-import type { Download, PassOn, Upload, UploadAnswer } from '../../common/transfers';
+import { MTS_CODE, type Download, type PassOn, type Upload, type UploadAnswer } from '../../common/transfers';
 import { withoutExif } from './exif';
 
 const log = scopedLogger('mtService', 'imsns');
@@ -52,7 +53,7 @@ export class MtsClient {
     // The name stays in the message, which may be encrypted.
     const form = fileForm(fields, id + extname(path), { size, content });
     log.info('start upload to MTS ,traceid:', id);
-    const { data } = await send({
+    const answer = await send({
       method: 'POST',
       url: `${baseAddress()}/v2/upload?userid=${userId()}`,
       headers: { ...headersOf(id), 'user-agent': runFacts.userAgent, cookie, 'content-type': form.type },
@@ -61,7 +62,7 @@ export class MtsClient {
       signal,
       onUploadProgress: ({ loaded, total }) => tell(loaded, total),
     });
-    return { ...key, ...readAnswer(id, data as string) };
+    return { ...key, ...readAnswer(id, answer) };
   }
 
   async passOn({ id, mcode, url, fromGroupId, chat }: PassOn, signal: AbortSignal) {
@@ -69,8 +70,7 @@ export class MtsClient {
     const address = `${baseAddress()}/transfer?userid=${userId()}&${VERSIONS}`;
     log.info('start transfer from MTS ,traceid:', id);
     const options = { headers: headersOf(id), responseType: 'text', signal } as const;
-    const { data } = await httpClient.post<string>(address, { url, ...to, mcode }, options);
-    return readAnswer(id, data);
+    return readAnswer(id, await httpClient.post<string>(address, { url, ...to, mcode }, options));
   }
 
   /** Opens a stored file. With another code than 0 there is no content. */
@@ -104,8 +104,8 @@ export class MtsClient {
   async queryFileStatus({ id, mcode, mid }: { id: string; mcode: string; mid: string }, signal: AbortSignal): Promise<number> {
     const params = { userid: userId(), mid, mcode };
     const options = { params, headers: headersOf(id), signal };
-    const { data } = await httpClient.get<{ res?: unknown }>(`${baseAddress()}/queryFileStatus`, options);
-    return Number(data.res ?? 0);
+    const { data } = await httpClient.get<unknown>(`${baseAddress()}/queryFileStatus`, options);
+    return codeOf(data);
   }
 
   /** The user's cookie; that of before when the server gives no new one. */
@@ -137,11 +137,32 @@ const headersOf = (id: string) => ({
 const baseAddress = () => stateStore().getItem('my.rzp')?.imUrl?.mtsServerUrl ?? '';
 const userId = () => String(injector.get(ACCOUNT)?.getAccountInfo().userInfo?.userId ?? '');
 
-function readAnswer(id: string, text: string) {
-  const answer = parseBigJson(text) as Partial<Record<'res' | 'url' | 'mid' | 'forwardUrl', unknown>>;
-  const { res = 0, url = '', mid = '', forwardUrl = '' } = answer;
+/** Only what the server says that it has taken is there, and has an address. */
+function readAnswer(id: string, { status, data }: Pick<HttpResponse<unknown>, 'status' | 'data'>) {
+  if (status < 200 || status > 299) throw new HttpError(`The server answered with ${status}`, HTTP_ERROR.STATUS);
+  const answer = parsed(data);
+  const res = codeOf(answer);
+  const { url = '', mid = '', forwardUrl = '' } = answer;
   log.info('errcode:', res, ',traceid:', id);
-  return { res: Number(res), url: String(url), mid: String(mid), forwardUrl: String(forwardUrl) };
+  if (res === MTS_CODE.OK && !url) throw new HttpError('The server names no file', HTTP_ERROR.ANSWER);
+  return { res, url: String(url), mid: String(mid), forwardUrl: String(forwardUrl) };
+}
+
+function parsed(text: unknown): Partial<Record<'res' | 'url' | 'mid' | 'forwardUrl', unknown>> {
+  try {
+    return Object(parseBigJson(String(text))) as object;
+  } catch {
+    // The fault would repeat what the page of a hotel or gateway says.
+    return {};
+  }
+}
+
+/** Whoever answers without one isn't the media transfer server. */
+function codeOf(answer: unknown): number {
+  const { res } = Object(answer) as { res?: unknown };
+  const code = Number.parseInt(String(res), 10);
+  if (Number.isNaN(code)) throw new HttpError('The answer says nothing of the file', HTTP_ERROR.ANSWER);
+  return code;
 }
 
 async function measure(content: AsyncIterable<Uint8Array>): Promise<{ size: number; signature: string }> {

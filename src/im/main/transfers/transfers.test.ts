@@ -12,6 +12,7 @@ import { connectHttp } from '@/framework/common/http';
 import { stateStore } from '@/framework/common/stores';
 import { send } from '@/framework/main/http/send';
 import { startService, type Service } from '../../../../service';
+import type { Fault } from '../../../../service/control';
 import { issueMCode } from '../../../../service/im/secrets';
 import { SharedRecord } from '../../../../service/record';
 import { testClient } from '../../../../service/testing';
@@ -116,6 +117,40 @@ test('a file that was changed on its way leaves nothing, nor does one that has e
   await service.control.mts.expireFiles();
   expect(await download(url, { key: { filekey, iv } })).toEqual({ res: 202, path: '', size: 0 });
   expect([await received(), await readdir(join(folder, 'transfers'))]).toEqual([[], []]);
+});
+
+test.each<[string, Fault]>([
+  ['is full', { path: '', status: 500, body: { error: 'disk full' } }],
+  ['is behind a broken gateway', { path: '', status: 502, body: { res: 0, url: 'x' } }],
+  ['says nothing', { path: '', status: 200 }],
+  ['is a hotel', { path: '', body: '<html>Sign in</html>' }],
+  ['names no file', { path: '', body: { res: 0 } }],
+  ['has no code', { path: '', body: { url: 'x' } }],
+])('a server that %s has taken no file, and passed none on', async (_, fault) => {
+  const path = await pick(randomBytes(10));
+  for (const way of ['v2/upload', 'transfer']) service.control.fault({ ...fault, path: `/mts/${way}` });
+  await expect(upload(path)).rejects.toThrow(/answer|file/);
+  const passedOn = transfers.passOn({ id: 'on', mcode: person.mcode, url: 'x', fromGroupId: '', chat: { chatType: 'chat', id: person.userId } });
+  await expect(passedOn).rejects.toThrow(/answer|file/);
+});
+
+test('half a file, an empty one and somebody else’s page are no file; a photo may have lost what says where it was taken', async () => {
+  const content = randomBytes(300_000);
+  const { url } = await upload(await pick(content), { isEncrypted: false });
+  const { length: size } = content;
+  for (const body of [content.subarray(0, size / 2), Buffer.alloc(0), '<html>Sign in</html>']) {
+    service.control.fault({ path: '/mts/files', body, times: 1 });
+    await expect(download(url, { size })).rejects.toThrow('not all of it');
+  }
+  expect(await received()).toEqual([]);
+  const photo = Buffer.concat([Buffer.from('ffd8ffe0', 'hex'), content]);
+  for (const [body, isWhole] of [[photo.subarray(0, size / 2), false], [photo.subarray(0, size - 9000), true]] as const) {
+    service.control.fault({ path: '/mts/files', body, times: 1 });
+    const answer = download(url, { size, to: { folder: 'ReceiveFile', name: 'a.jpg' } });
+    await (isWhole ? expect(answer).resolves.toMatchObject({ res: 0 }) : expect(answer).rejects.toThrow('not all of it'));
+  }
+  expect(await received()).toEqual(['a.jpg']);
+  expect(await download(url)).toMatchObject({ res: 0, size });
 });
 
 test('only what the person has picked leaves the computer, and only what they have chosen is written', async () => {

@@ -67,7 +67,7 @@ test('a record can’t reach what isn’t its own', async () => {
   );
   store.openRecord(record);
   await store.downloadFile(store.openedRecord!.media[2]!);
-  expect(download).toHaveBeenCalledOnce();
+  expect(download.mock.calls.map(([{ to }]) => to.name)).toEqual(['.._x.png', 'a.pdf']);
   expect(await database.queryMessage('victim')).toMatchObject([{ msg_content: 'mine', mts_download_status: null }]);
   expect(store.openedRecord!.entries.slice(3).map(({ description }) => description)).toEqual([
     '<img src=x onerror=alert(1)>',

@@ -78,6 +78,8 @@ export const useImsnsStore = defineStore('imsns', () => {
     }
     list.removeConversation(userId);
     tips.forgetTips(userId);
+    sends.dropMessagesOf(userId);
+    await files.cancelTransfersOf(userId);
     await Promise.all([
       database.deleteConversationRow(userId),
       database.deleteConversationMessages(userId),
@@ -171,6 +173,7 @@ export const useImsnsStore = defineStore('imsns', () => {
     async removeMessage(messageId: string): Promise<void> {
       const chat = chats.messageWindow.value;
       if (!chat?.find(messageId)) return;
+      sends.dropMessage(messageId);
       if (files.transfers.has(messageId)) await files.cancelTransfer(messageId);
       chat.remove(messageId);
       await session().database.deleteMessage(messageId);

@@ -11,7 +11,7 @@ import type { Session } from '../session';
 import type { ChatMessage } from '../store/messageWindow';
 import type { OpenChat } from '../store/openChat';
 import { DOWNLOAD_BROKEN, tellCode } from './codes';
-import { keepSmallCopy, readPicture } from './drawPicture';
+import { checkSize, keepSmallCopy, readPicture, Undrawable } from './drawPicture';
 import { Cancelled, type Ongoing } from './ongoing';
 import { Turns } from './turns';
 
@@ -26,7 +26,7 @@ export function downloads(ongoing: Ongoing, chats: OpenChat, session: () => Sess
 
   const isOwn = ({ sender_id }: Pick<ChatMessage, 'sender_id'>) => sender_id === session().userId;
 
-  async function fetch(current: Session, message: ChatMessage, request: Pick<Download, 'to' | 'op'>): Promise<DownloadAnswer> {
+  async function fetch(current: Session, message: ChatMessage, request: Pick<Download, 'to' | 'op' | 'size'>): Promise<DownloadAnswer> {
     const id = message.msg_id!;
     const { msg_file_key: filekey, msg_iv: iv } = message;
     const source = {
@@ -59,12 +59,12 @@ export function downloads(ongoing: Ongoing, chats: OpenChat, session: () => Sess
   async function downloadFile(message: ChatMessage, place?: string): Promise<void> {
     const current = session();
     const id = message.msg_id!;
-    if (!ongoing.begin(id, 'down')) return;
+    if (!ongoing.begin(message, 'down')) return;
     try {
       // As which it is found should the program end before the file is there.
       await current.database.setDownloadStatus(MTS_DOWNLOAD_STATUS.DOWNLOAD_FAILED, id);
       const to = place ? { place } : { folder: MESSAGING_FOLDERS.FILES, name: message.media_remark ?? '' };
-      const { res, path } = await fetch(current, message, { to });
+      const { res, path } = await fetch(current, message, { to, size: sizeOf(message) });
       if (res === MTS_CODE.OK) {
         await setContent(current, id, path);
         await setState(current, id, place ? MTS_DOWNLOAD_STATUS.SAVED_ELSEWHERE : MTS_DOWNLOAD_STATUS.ON_DISK);
@@ -89,12 +89,25 @@ export function downloads(ongoing: Ongoing, chats: OpenChat, session: () => Sess
     try {
       const { res, path, size } = await fetch(current, message, request);
       if (res !== MTS_CODE.OK) return res === MTS_CODE.EXPIRED ? NO_PICTURE.EXPIRED : NO_PICTURE.FAILED;
-      return size < LEAST_PICTURE ? '' : path;
+      if (size >= LEAST_PICTURE) return path;
+      await removeFiles(current, [path]);
     } catch (error) {
       if (error instanceof SignedOut || error instanceof Cancelled) throw error;
       log.error(`${message.msg_id} could not be fetched:`, error);
-      return NO_PICTURE.FAILED;
     }
+    return NO_PICTURE.FAILED;
+  }
+
+  /** With all its detail. One that can't be drawn can still be saved. */
+  async function fetchOriginal(current: Session, message: ChatMessage): Promise<string> {
+    const path = await fetchPath(current, message, { to: original(message), op: '' });
+    if (!isPath(path)) return path;
+    try {
+      await checkSize(await load(path));
+    } catch (error) {
+      if (!(error instanceof Undrawable)) return refuse(current, path, error);
+    }
+    return path;
   }
 
   async function showPicture(message: ChatMessage): Promise<void> {
@@ -123,22 +136,26 @@ export function downloads(ongoing: Ongoing, chats: OpenChat, session: () => Sess
 
   /** Chats draw the smaller copy. What can't be drawn, they never get to see. */
   async function check(current: Session, name: string, path: string): Promise<{ path: string; small?: string }> {
-    const file = await (await window.fetch(pictureAddress(path))).blob();
     try {
-      const { small } = await readPicture(file);
+      const { small } = await readPicture(await load(path));
       return { path, small: await keepSmallCopy(current, name, small) };
     } catch (error) {
-      log.warn('A received picture can not be shown:', error);
-      await removeFiles(current, [path]);
-      return { path: '' };
+      return { path: await refuse(current, path, error) };
     }
+  }
+
+  /** What takes the picture's place. Each opening would fetch one again that is whole and can't be drawn. */
+  async function refuse(current: Session, path: string, error: unknown): Promise<string> {
+    log.warn('A received picture can not be shown:', error);
+    await removeFiles(current, [path]);
+    return error instanceof Undrawable ? '' : NO_PICTURE.FAILED;
   }
 
   /** Fetches a received picture for its chat; a few at a time. */
   function fetchPicture(message: ChatMessage): void {
     const id = message.msg_id!;
     if (!message.pic_mts_url || isRefusedName(message.media_remark ?? '')) return;
-    if (ongoing.begin(id, 'down')) turns.add(id, () => showPicture(message));
+    if (ongoing.begin(message, 'down')) turns.add(id, () => showPicture(message));
   }
 
   return {
@@ -171,7 +188,7 @@ export function downloads(ongoing: Ongoing, chats: OpenChat, session: () => Sess
         const [isThere] = await current.files.isThere(message.msg_content ?? '');
         if (isThere) return message.msg_content ?? '';
         // One that was forwarded may be nowhere but on the server.
-        const path = message.msg_content || !message.pic_mts_url ? '' : await fetchPath(current, message, { to: original(message), op: '' });
+        const path = message.msg_content || !message.pic_mts_url ? '' : await fetchOriginal(current, message);
         if (!isPath(path)) return message.media_url ?? '';
         await setContent(current, id, path);
         return path;
@@ -184,7 +201,7 @@ export function downloads(ongoing: Ongoing, chats: OpenChat, session: () => Sess
       if (message.msg_file_key) return isPath(content) ? content : '';
       if (known === NO_PICTURE.EXPIRED) return '';
       if (isPath(known)) return known;
-      const path = await fetchPath(current, message, { to: original(message), op: '' });
+      const path = await fetchOriginal(current, message);
       // One that failed is tried again next time.
       if (path && path !== NO_PICTURE.FAILED) {
         chats.changeMessage(id, { media_thumbnail: path });
@@ -206,6 +223,11 @@ export function downloads(ongoing: Ongoing, chats: OpenChat, session: () => Sess
     clearDownloads: () => turns.clear(),
   };
 }
+
+const load = async (path: string) => (await window.fetch(pictureAddress(path))).blob();
+
+/** Bytes, as the message of a file names them; nothing where it names none. */
+export const sizeOf = ({ media_size }: ChatMessage): number | undefined => Number(media_size?.split(';')[0]) || undefined;
 
 const original = ({ media_remark }: ChatMessage) => ({ folder: MESSAGING_FOLDERS.ORIGINAL_PICTURES, name: media_remark ?? '' });
 

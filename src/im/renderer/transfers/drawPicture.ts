@@ -17,7 +17,13 @@ export interface ReadPicture {
   small?: Blob;
 }
 
-/** Fails for what is no picture, and for one that can't be drawn. */
+/** The picture may be whole, but this window can't draw it. */
+export class Undrawable extends Error {}
+
+/** How files of kinds begin that no window draws, whatever their names say: TIFF, and what newer phones take. */
+const FOREIGN = /^(?:II\*\0|MM\0\*|[^]{4}ftyp)/;
+
+/** Fails for what is no picture or not all of one, and with `Undrawable` for one that can't be drawn. */
 export async function readPicture(file: Blob): Promise<ReadPicture> {
   await checkSize(file);
   const picture = await createImageBitmap(file);
@@ -32,16 +38,21 @@ export async function readPicture(file: Blob): Promise<ReadPicture> {
   }
 }
 
-/** Reads no more of it than its size. */
-async function checkSize(file: Blob): Promise<void> {
+/** Fails as `readPicture` does, but reads no more of it than its size. */
+export async function checkSize(file: Blob): Promise<void> {
   const image = new Image();
   image.src = URL.createObjectURL(file);
   try {
     await new Promise((resolve, reject) => {
       image.onload = resolve;
-      image.onerror = () => reject(new Error('This is no picture'));
+      image.onerror = reject;
     });
-    if (image.naturalWidth * image.naturalHeight > MOST_PIXELS) throw new Error('The picture is too large');
+    if (image.naturalWidth * image.naturalHeight > MOST_PIXELS) throw new Undrawable('The picture is too large');
+  } catch (error) {
+    if (error instanceof Undrawable) throw error;
+    const start = new Uint8Array(await file.slice(0, 8).arrayBuffer());
+    const isForeign = FOREIGN.test(String.fromCharCode(...start));
+    throw isForeign ? new Undrawable('The picture is of a kind that is not drawn') : new Error('This is no picture');
   } finally {
     URL.revokeObjectURL(image.src);
   }

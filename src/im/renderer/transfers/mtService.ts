@@ -35,6 +35,9 @@ export function mtService(chats: OpenChat, records: ChatRecords, sends: Sending,
     ...down,
 
     cancelTransfer,
+    async cancelTransfersOf(chat: string): Promise<void> {
+      for (const [id, { chatId }] of ongoing.all) if (chatId === chat) await cancelTransfer(id);
+    },
 
     /** A message was taken back: its file comes no more, and what has come goes. */
     async dropFile(message: StoredMessage): Promise<void> {

@@ -1,10 +1,12 @@
 import { shallowReactive, watch } from 'vue';
 import type { Session } from '../session';
+import type { ChatMessage } from '../store/messageWindow';
 
 /** A file on its way, or waiting for its turn. */
 export interface OngoingTransfer {
   way: 'up' | 'down';
   percent: number;
+  chatId: string;
 }
 
 /** The person has ended it, or the message was taken back. */
@@ -16,10 +18,11 @@ export class Ongoing {
   readonly #cancelled = new Set<string>();
 
   /** False when the message's file is on its way already. */
-  begin(id: string, way: OngoingTransfer['way']): boolean {
+  begin({ msg_id, user_id }: Pick<ChatMessage, 'msg_id' | 'user_id'>, way: OngoingTransfer['way']): boolean {
+    const id = msg_id!;
     if (this.all.has(id)) return false;
     this.#cancelled.delete(id);
-    this.all.set(id, { way, percent: 0 });
+    this.all.set(id, { way, percent: 0, chatId: user_id! });
     return true;
   }
 

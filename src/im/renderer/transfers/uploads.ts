@@ -1,7 +1,7 @@
 import { scopedLogger } from '@/framework/common/logger';
 import { i18n } from '@/langs';
 import { showFiles } from '@/platform/runtime/renderer';
-import { sendableName } from '../../common/fileNames';
+import { safeName } from '../../common/fileNames';
 import { MESSAGING_FOLDERS } from '../../common/files';
 import { CHAT_TYPE, MSG_CONTENT_TYPE, MTS_DOWNLOAD_STATUS } from '../../common/messageValues';
 import { MTS_CODE, type PassOn, type Upload, type UploadAnswer } from '../../common/transfers';
@@ -13,6 +13,7 @@ import type { ChatMessage } from '../store/messageWindow';
 import type { OpenChat } from '../store/openChat';
 import type { Sending } from '../store/sending';
 import { tellCode, UPLOAD_BROKEN } from './codes';
+import { sizeOf } from './downloads';
 import { keepSmallCopy, readPicture, type ReadPicture } from './drawPicture';
 import { Cancelled, type Ongoing } from './ongoing';
 import { refusalOf, type PickKind } from './picking';
@@ -52,7 +53,7 @@ export function uploads(ongoing: Ongoing, chats: OpenChat, sends: Sending, sessi
   const turns = new Turns(1);
 
   async function add(current: Session, chat: Chat, mayWrite: boolean, path: string, file: File, picture?: ReadPicture): Promise<ChatMessage> {
-    const media = { msgContent: path, mediaSize: `${file.size};${file.type}`, mediaRemark: sendableName(file.name) };
+    const media = { msgContent: path, mediaSize: `${file.size};${file.type}`, mediaRemark: safeName(file.name) };
     // As which it is found should the program end before the file is there.
     const mtsDownloadStatus = MTS_DOWNLOAD_STATUS.UPLOAD_FAILED;
     if (!picture) {
@@ -74,7 +75,7 @@ export function uploads(ongoing: Ongoing, chats: OpenChat, sends: Sending, sessi
 
   function begin(current: Session, message: ChatMessage, atOnce: boolean): void {
     const id = message.msg_id!;
-    if (ongoing.begin(id, 'up')) turns.add(id, () => upload(current, message), atOnce);
+    if (ongoing.begin(message, 'up')) turns.add(id, () => upload(current, message), atOnce);
   }
 
   async function upload(current: Session, message: ChatMessage): Promise<void> {
@@ -93,6 +94,7 @@ export function uploads(ongoing: Ongoing, chats: OpenChat, sends: Sending, sessi
         return;
       }
       await keepAnswer(current, message, answer);
+      if (ongoing.isCancelled(id)) throw new Cancelled();
       const needsReview = message.msg_content_type !== MSG_CONTENT_TYPE.FILE && chat.chatType === 'groupchat' && !isEncrypted && !isReviewed;
       // The next file needn't wait for that.
       void quietly(needsReview ? sendReviewed(current, message, answer.mid) : sendStored(message));
@@ -136,7 +138,7 @@ export function uploads(ongoing: Ongoing, chats: OpenChat, sends: Sending, sessi
     const isFile = message.msg_content_type === MSG_CONTENT_TYPE.FILE;
     const folder = isFile ? MESSAGING_FOLDERS.FILES : MESSAGING_FOLDERS.ORIGINAL_PICTURES;
     const to = { folder, name: message.media_remark ?? '' };
-    const request = { id, mcode, address: url, groupId: fromGroupId, senderId: current.userId, to, ...(!isFile && { op: '' as const }) };
+    const request = { id, mcode, address: url, groupId: fromGroupId, senderId: current.userId, to, ...(isFile ? { size: sizeOf(message) } : { op: '' as const }) };
     const [{ res, path }] = await current.transfers.download(request);
     if (res !== MTS_CODE.OK) throw new Error(`The file to forward can't be had: ${res}`);
     message.msg_content = path;
