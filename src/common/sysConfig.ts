@@ -26,7 +26,10 @@ export interface SysConfig {
   IMMsgEncrypt: boolean;
   rzpBase: { appNameMap: Readonly<Record<string, string>> };
   defaultLogLevel: string;
-  /** Certificate subjects that are accepted although nobody vouches for them, if their key is pinned: its SHA-256 in Base64. */
+  /**
+   * Certificate subjects with their pinned keys (SHA-256 in Base64), for servers that nobody vouches for. The browser isn't
+   * told and so refuses them: it would also let in whoever merely appends a pinned certificate to their own.
+   */
   certWhiteList: Readonly<Record<string, readonly string[]>>;
   /** Both end in "?"; the query is added when they are opened. */
   userAgreementUrl: string;

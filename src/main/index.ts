@@ -26,7 +26,7 @@ try {
   const headless = args.headless || !hasDisplay();
   if (headless && !args.headless) console.log('There is no display here: Orvane runs without showing its windows.');
 
-  const { localService, certWhiteList } = environmentConfig();
+  const { localService } = environmentConfig();
   const runtime = startRuntime({
     userData: args.userData,
     pages: join(import.meta.dirname, '../pages'),
@@ -37,7 +37,6 @@ try {
       // RSA with 3DES, AES-128 and AES-256 in CBC mode, ECDHE-RSA with the latter two.
       ['cipher-suite-blacklist', '0x000A,0x002F,0x0035,0xC013,0xC014'],
       ['host-rules', BLOCKED_HOSTS.map((host) => `MAP ${host} 127.0.0.1`).join(',')],
-      ['ignore-certificate-errors-spki-list', Object.values(certWhiteList).flat().join(',')],
     ],
     // Live streams are sent to it by a WebSocket.
     sources: localService ? [localService, localService.replace(/^http/, 'ws')] : [],
