@@ -1,3 +1,4 @@
+import { resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { defineConfig } from 'vite';
 import vue from '@vitejs/plugin-vue';
@@ -7,6 +8,7 @@ import { mirrorKit } from './build/mirrorKit.ts';
 import { openSourceNotice } from './build/openSourceNotice.ts';
 import { preloadWindow } from './build/preloadWindow.ts';
 import { staticFiles } from './build/staticFiles.ts';
+import { environmentConfig } from './src/main/environment/index.ts';
 
 const path = (relative: string) => fileURLToPath(new URL(relative, import.meta.url));
 
@@ -42,14 +44,21 @@ const codeSplitting = {
   ],
 };
 
+/** Real servers get a client of their own, without what only the local service and developers need. */
+const { environment, reportSDKUrl } = environmentConfig(process.env.ORVANE_ENVIRONMENT || undefined);
+const isForRealServers = environment !== 'dev';
+if (isForRealServers && !process.env.ORVANE_DIST) {
+  throw new Error('Please name a folder for this client in ORVANE_DIST, or the next `npm start` would run it.');
+}
+
 /** Where everything is built to. */
-const dist = process.env.ORVANE_DIST ? `${process.env.ORVANE_DIST}/` : path('./dist/');
+const dist = `${resolve(process.env.ORVANE_DIST || path('./dist'))}/`;
 
 /** A program for Node: one bundle, so that it starts quickly. Beside it stay the native module and what only benchmarks use. */
 const program = (input: Record<string, string>, outDir: string) => ({
   consumer: 'server' as const,
   // Else the libraries bring their development halves too, and run them.
-  define: { 'process.env.NODE_ENV': JSON.stringify('production') },
+  define: { 'process.env.NODE_ENV': JSON.stringify('production'), __ENVIRONMENT__: JSON.stringify(environment) },
   resolve: { noExternal: true as const, external: ['better-sqlite3-multiple-ciphers', 'puppeteer-core'] },
   build: {
     ssr: true,
@@ -83,7 +92,9 @@ export default defineConfig({
   },
   builder: {
     async buildApp(builder) {
-      for (const name of ['client', 'toollet', 'share', 'crash', 'uninstall', 'main', 'service', 'launcher', 'bench', 'benchPages']) await builder.build(builder.environments[name]!);
+      const parts = ['client', 'toollet', 'share', 'crash', 'uninstall', 'main'];
+      if (!isForRealServers) parts.push('service', 'launcher', 'bench', 'benchPages');
+      for (const name of parts) await builder.build(builder.environments[name]!);
     },
   },
   environments: {
@@ -141,6 +152,7 @@ export default defineConfig({
     /** Runs in any browser, and from a file. */
     uninstall: {
       consumer: 'client',
+      define: { __REPORT_SDK_URL__: JSON.stringify(reportSDKUrl) },
       build: {
         outDir: `${dist}pages/static/uninstall`,
         emptyOutDir: false,

@@ -1,9 +1,11 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { mkdtemp, readFile, rm, stat } from 'node:fs/promises';
+import { mkdtemp, readFile, rm, stat, writeFile } from 'node:fs/promises';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
-import { afterEach, expect, it, vi } from 'vitest';
+import { dirname, join } from 'node:path';
+import { afterEach, expect, it, onTestFinished, vi } from 'vitest';
 import zh from '@/langs/zh_CN.json';
 import { Client } from './support/client';
 import { freePort } from './support/freePort';
@@ -85,4 +87,33 @@ it('opens by `npm start` on a service of its own, where everything that people b
   await client.kill();
   await vi.waitFor(() => expect(fetch(`http://127.0.0.1:${port}`)).rejects.toThrow(), 20_000);
   await rm(data, { recursive: true });
+});
+
+it('asks the servers of the environment that it is built for, and has its end reported there', async () => {
+  // Below the project, where a client finds its native packages.
+  const built = await mkdtemp(join(dirname(dirname(Client.program)), 'mirror-'));
+  onTestFinished(() => rm(built, { recursive: true }));
+  const env = { ...process.env, NODE_ENV: 'production', ORVANE_ENVIRONMENT: 'mirror', ORVANE_DIST: built };
+  const build = spawn('npm', ['run', 'build'], { env, stdio: ['ignore', 'ignore', 'inherit'], shell: process.platform === 'win32' });
+  expect(await once(build, 'exit')).toEqual([0, null]);
+
+  const asked: string[] = [];
+  const proxy = createServer().on('connect', ({ url }, socket) => {
+    asked.push(url!);
+    socket.end('HTTP/1.1 502 Bad Gateway\r\n\r\n');
+  });
+  await once(proxy.listen(0, '127.0.0.1'), 'listening');
+  const proxyCont = { proxyType: 'useHttpProxy', address: '127.0.0.1', port: String((proxy.address() as AddressInfo).port) };
+  onTestFinished(() => void proxy.close());
+  const userData = await mkdtemp(join(tmpdir(), 'orvane-test-'));
+  await writeFile(join(userData, 'config.json'), JSON.stringify({ my: { proxyCont } }));
+  const client = await start({ userData, program: join(built, 'main/main.js') });
+  await client.click('button', 'LOG IN');
+  await client.click('button', 'AGREE');
+  await client.see('button', 'RETRY');
+  expect(asked[0]).toMatch(/^store-\w+\.mirror\.orvane\.example:443$/);
+
+  // Any browser opens that page, from the disk.
+  const uninstall = await readFile(join(built, 'pages/static/uninstall/uninstall.js'), 'utf8');
+  expect(uninstall).toContain('https://metrics.mirror.orvane.example');
 });

@@ -1,6 +1,6 @@
 import type { SysConfig } from '@/common/sysConfig';
-import { serviceAddresses } from '../../../service/addresses';
-import { loginScope, oauthLoginUrl, sharedValues } from './shared';
+import { serviceAddresses } from '../../../service/addresses.ts';
+import { loginScope, oauthLoginUrl, sharedValues } from './shared.ts';
 
 /** Everything on the local service, whose address `ORVANE_SERVICE` names where it isn't the usual one. */
 export function dev(): SysConfig {

@@ -1,11 +1,13 @@
-import type { Environment, SysConfig } from '@/common/sysConfig';
-import { dev } from './dev';
-import { remote } from './remote';
+import type { SysConfig } from '@/common/sysConfig';
+import { dev } from './dev.ts';
+import { remote } from './remote.ts';
 
-declare const __ENVIRONMENT__: Environment | undefined;
+declare const __ENVIRONMENT__: string | undefined;
 
-/** The configuration of the environment for which the application was built; `dev` unless the build says otherwise. */
-export function environmentConfig(): SysConfig {
-  const environment = typeof __ENVIRONMENT__ === 'undefined' ? 'dev' : __ENVIRONMENT__;
-  return environment === 'dev' ? dev() : remote(environment);
+/**
+ * The configuration of the environment for which the application was built; `dev` unless the build says otherwise. The build
+ * reads it as well, and so needs whole file names in what is imported here.
+ */
+export function environmentConfig(name = typeof __ENVIRONMENT__ === 'undefined' ? 'dev' : __ENVIRONMENT__): SysConfig {
+  return name === 'dev' ? dev() : remote(name);
 }

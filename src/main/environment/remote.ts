@@ -1,5 +1,5 @@
 import type { Environment, SysConfig } from '@/common/sysConfig';
-import { loginScope, oauthLoginUrl, sharedValues } from './shared';
+import { loginScope, oauthLoginUrl, sharedValues } from './shared.ts';
 
 /** Hosts of the service's real environments. They are settings: whoever runs the service puts its own names here. */
 const HOSTS: Record<Exclude<Environment, 'dev'>, { service: string; account: string }> = {
@@ -8,7 +8,8 @@ const HOSTS: Record<Exclude<Environment, 'dev'>, { service: string; account: str
   security: { service: 'security.orvane.example', account: 'security.quandor.example' },
 };
 
-export function remote(environment: Exclude<Environment, 'dev'>): SysConfig {
+export function remote(environment: string): SysConfig {
+  if (!isKnown(environment)) throw new Error(`There is no environment "${environment}", only dev, ${Object.keys(HOSTS).join(', ')}.`);
   const { service, account } = HOSTS[environment];
   const scopes = loginScope(`https://www.${account}`);
   return {
@@ -29,3 +30,5 @@ export function remote(environment: Exclude<Environment, 'dev'>): SysConfig {
     accountCenterDomain: `https://.account.${account}`,
   };
 }
+
+const isKnown = (environment: string): environment is keyof typeof HOSTS => Object.hasOwn(HOSTS, environment);
