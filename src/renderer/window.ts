@@ -45,7 +45,7 @@ export async function startWindow(page: PageRuntime, firstPage: () => Promise<[t
   registerBIReporter(page);
   startHttp(page, () => page.raise(RENDERER_EVENTS.PROXY_AUTH_FAILED, HTTP_ERROR.PROXY_AUTH));
   useRoutes(page.handed.routes as RouteConfig);
-  reportStart(page);
+  if (mainCode) reportStart(page);
 
   const router = createShellRouter();
   const store = createPinia();

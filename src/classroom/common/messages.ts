@@ -47,7 +47,8 @@ export const CLASSROOM_MAIN_EVENTS = {
 export const CLASSROOM_EVENTS = {
   /** The person wants to leave: the page asks, and then sends its request to close. */
   EXIT: channel('classroom-exit'),
-  CLOSE_SHARE_WINDOWS: channel('classroom-close-share-windows'),
+  /** The lesson is over for this window, which closes in a moment. */
+  CLOSING: channel('classroom-closing'),
   NICKNAME_CHANGED: channel('classroom-nickname-changed'),
   /** A tool's message for the students. */
   TOOL_MESSAGE: channel<[message: ToolletMessage]>('toollet-message'),

@@ -10,7 +10,8 @@ import {
   type BIReporter,
   type BIReportMessage,
 } from '@/framework/common/reporter';
-import { injector, scopedLogger } from '@/framework/renderer';
+import { WINDOW_KIND } from '@/framework/common/windows';
+import { client, injector, scopedLogger } from '@/framework/renderer';
 import type { PageRuntime } from '@/platform/runtime/renderer';
 import { describeBrowser } from './browserInfo';
 import type { Mvsdk } from './mvsdk';
@@ -26,8 +27,8 @@ const pathOf = (eventId: string, isOperationalData: boolean) =>
   isOperationalData || /^(66|12)/.test(eventId) ? '/webv2' : '/webv4';
 
 /**
- * A page's usage reporter. It holds events back until the signed-in person's choice is known; then they are sent, or
- * dropped with all that follow. Only the main window's learns the choice.
+ * The main window's usage reporter. It holds events back until the signed-in person's choice is known; then they are sent,
+ * or dropped with all that follow.
  */
 export class RendererReporter implements BIReporter {
   private _mvsdk?: Mvsdk;
@@ -40,7 +41,7 @@ export class RendererReporter implements BIReporter {
   #choice = 0;
   #last = Promise.resolve();
 
-  /** `loadSdk` fetches the part that sends, which most pages never need. */
+  /** `loadSdk` fetches the part that sends. */
   constructor(private readonly loadSdk: () => Promise<Mvsdk>) {}
 
   report: BIReporter['report'] = (eventId, eventLabel, body, isOperationalData = false) => {
@@ -110,8 +111,22 @@ export class RendererReporter implements BIReporter {
   }
 }
 
-/** Gives the page its reporter, which also takes the events that the controller hands on. */
+/** Hands a window's events to the main window, by the controller. */
+const relay: BIReporter = {
+  report(...event) {
+    client
+      .getService(BI_REPORTER)
+      .report(...event)
+      .catch((error: unknown) => log.error('A usage event is lost:', error));
+  },
+};
+
+/** Gives the page its reporter. The main window's also takes the events of all others. */
 export function registerBIReporter(page: PageRuntime): void {
+  if (page.kind !== WINDOW_KIND.MAIN) {
+    injector.register(BI_REPORTER, relay, BI_NAMESPACE);
+    return;
+  }
   let sent: (() => Promise<void>) | undefined;
   const reporter = new RendererReporter(async () => {
     const [{ mvsdk }, transport] = await Promise.all([import('./mvsdk'), import('./controllerTransport')]);

@@ -4,7 +4,7 @@ import { runFacts } from '@/framework/common/runFacts';
 import { scopedLogger } from '@/framework/renderer';
 import type { PageRuntime } from '@/platform/runtime/renderer';
 
-/** A window has started; the device follows as soon as it is known. */
+/** The application has started; the device follows as soon as it is known. */
 export function reportStart(page: PageRuntime): void {
   usageEvents.reportStartLogIn({ version: runFacts.appVersion, source: page.handed.startSource as number });
   getDeviceId().then(

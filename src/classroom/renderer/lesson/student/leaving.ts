@@ -10,6 +10,7 @@ import { useClassroomStore } from '../../server/store';
 import type { LivecastRTCUtils } from '../live/livecastRTCUtils';
 import { onPushedOut } from '../live/pushedOut';
 import { closeClassroomWindow, NoEntry, OUT_OF_CLASS, showErrorDialog } from '../window/closing';
+import { createStay } from '../window/stay';
 
 const log = scopedLogger('studentPort', 'classroom');
 
@@ -19,10 +20,10 @@ const NOTICE = { alertTitle: 'KVT_Liveportal_Remind' };
 export function createLeaving(live: LivecastRTCUtils) {
   const store = useClassroomStore();
   const isLive = () => store.teacherComponentsStatus.isStudentLive;
-  let enteredAt = 0;
-  watch(isLive, () => (enteredAt = Date.now()), { flush: 'sync' });
+  const reportStay = createStay(isLive);
 
   function tearDown(): void {
+    reportStay();
     stateStore().setItem(LIVE_ACTIVITY, '');
     void live.release();
     store.resetBaseData();
@@ -38,6 +39,11 @@ export function createLeaving(live: LivecastRTCUtils) {
     const { code } = await live.leaveLiveRoom();
     const result = code === 0 ? `student leaveLiveRoom code: ${code}` : { resultCode: -1, resultDesc: 'System Error' };
     classroomReporter.reportDevEvent('student/StuPort', 'leaveLive', 'live/leave', result);
+  }
+
+  function leave(): void {
+    tearDown();
+    closeClassroomWindow();
   }
 
   onPushedOut((reason) => {
@@ -62,6 +68,8 @@ export function createLeaving(live: LivecastRTCUtils) {
   );
 
   return {
+    leave,
+
     /** Asks first, where there is something to leave. */
     async logoutClick(): Promise<void> {
       if (isLive()) {
@@ -72,13 +80,9 @@ export function createLeaving(live: LivecastRTCUtils) {
           log.info('The student stays.');
           return;
         }
-        const roomId = store.roomId ?? '';
-        classroomReporter.reportOutLive(roomId, (Date.now() - enteredAt) / 1000, store.totals);
-        classroomReporter.reportManyPeopleWheat(store.manyLineOperModel, roomId);
         await leaveRoom();
       }
-      tearDown();
-      closeClassroomWindow();
+      leave();
     },
   };
 }

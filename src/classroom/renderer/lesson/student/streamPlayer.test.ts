@@ -15,7 +15,7 @@ beforeEach(() => {
   addresses = ['a'];
   scope = effectScope();
   const findUrl = async () => (addresses.length > 1 ? addresses.shift() : addresses[0]);
-  stream = scope.run(() => createStreamPlayer({ player, findUrl, frozen: () => undefined }))!;
+  stream = scope.run(() => createStreamPlayer({ player, findUrl, failed: vi.fn() }))!;
 });
 afterEach(() => {
   scope.stop();

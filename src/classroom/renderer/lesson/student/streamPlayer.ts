@@ -13,13 +13,17 @@ interface Parts {
   player: LivePlayer;
   /** Where the stream is now; nothing while it can't be found. */
   findUrl(): Promise<string | undefined>;
-  frozen(): void;
+  /** A picture has stood still, or all tries have failed. */
+  failed(error: string): void;
 }
 
+const FROZEN = 'retry pull Stream after playing 3 times fail.';
+const GIVEN_UP = 'retry pull Stream 3 times fail, neeed to manual pull stream.';
+
 /** Plays one of the tutor's streams and brings it back after breaks, for as long as the component that calls this is there. */
-export function createStreamPlayer({ player, findUrl, frozen }: Parts) {
+export function createStreamPlayer({ player, findUrl, failed }: Parts) {
   const state = reactive({
-    /** No picture has come yet. */
+    /** No picture has come yet, or none any more. */
     isLoading: false,
     /** All tries have failed: the person may begin anew. */
     isBroken: false,
@@ -51,11 +55,14 @@ export function createStreamPlayer({ player, findUrl, frozen }: Parts) {
 
   function retry(): void {
     reset();
-    if (retries === RETRIES) Object.assign(state, { isLoading: false, isBroken: true });
-    else {
-      retries++;
-      loadAfter(RETRY_PAUSE);
+    if (retries === RETRIES) {
+      Object.assign(state, { isLoading: false, isBroken: true });
+      failed(GIVEN_UP);
+      return;
     }
+    retries++;
+    state.isLoading = true;
+    loadAfter(RETRY_PAUSE);
   }
 
   function lookForFrozen(): void {
@@ -66,7 +73,7 @@ export function createStreamPlayer({ player, findUrl, frozen }: Parts) {
       still = decodedFrames === seen ? still + 1 : 0;
       seen = decodedFrames;
       if (still < FROZEN_LOOKS) return;
-      frozen();
+      failed(FROZEN);
       retry();
     }, LOOK_PAUSE);
   }

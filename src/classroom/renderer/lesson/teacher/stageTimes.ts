@@ -20,9 +20,9 @@ export function createStageTimes() {
   );
 
   return {
-    report(): void {
+    report(roomId: string): void {
       count(store.livePortOn.size);
-      classroomReporter.reportManyPeopleTime(times, store.roomId ?? '');
+      classroomReporter.reportManyPeopleTime(times, roomId);
       times.clear();
     },
   };
