@@ -1,6 +1,7 @@
 import { Events } from '@/platform/runtime/common/events';
 import type { Drawing, DrawingNotice, DrawingRequests, DrawnLine, LineName } from '../../common/drawing';
 import { DrawnLines } from '../../common/drawnLines';
+import { comesNear, type Point, type Stroke } from './strokes';
 
 /** What the pointer does on the shared picture. */
 export type Tool = { kind: 'pen'; colour: number } | { kind: 'eraser'; isForOwn: boolean };
@@ -28,6 +29,8 @@ export class DrawingBoard {
   #current?: LineName & { colour: number; unsent: number[]; sentAt: number };
   #numbers = Date.now();
   #isPressed = false;
+  /** Where the eraser was last. */
+  #erased?: Point;
 
   constructor(
     readonly drawing: Omit<Drawing, 'lines'>,
@@ -80,7 +83,11 @@ export class DrawingBoard {
   }
 
   move(x: number, y: number): void {
-    if (!this.#isPressed || Math.min(x, y, 1 - x, 1 - y) < 0) return;
+    if (!this.#isPressed) return;
+    if (Math.min(x, y, 1 - x, 1 - y) < 0) {
+      this.#erased = undefined;
+      return;
+    }
     if (this.#tool?.kind === 'eraser') return this.#erase(x, y, this.#tool.isForOwn);
     const current = this.#current;
     if (!current) return;
@@ -92,6 +99,7 @@ export class DrawingBoard {
 
   release(): void {
     this.#isPressed = false;
+    this.#erased = undefined;
     this.#send();
     this.#current = undefined;
   }
@@ -107,9 +115,11 @@ export class DrawingBoard {
 
   /** The server says when they have gone. */
   #erase(x: number, y: number, isForOwn: boolean): void {
+    const way: Stroke = [this.#erased ?? [x, y], [x, y]];
+    this.#erased = [x, y];
     for (const { owner, number, points } of this.lines) {
-      const isNear = points.some((across, at) => at % 2 === 0 && Math.hypot(across - x, points[at + 1]! - y) < REACH);
-      if (isNear && (!isForOwn || owner === this.own)) this.surroundings.ask('erase', { owner, number });
+      if (isForOwn && owner !== this.own) continue;
+      if (comesNear(points, way, REACH)) this.surroundings.ask('erase', { owner, number });
     }
   }
 }
