@@ -60,9 +60,13 @@ test('a student watches a lesson later, with what came before and after a break 
   await shows([0, 0, 0], 500);
   await shows([255, 0, 0], 0);
 
+  await mei.click('button', 'Enter full screen');
+  await mei.click('button', 'Exit full screen');
   await video.evaluate((player) => (player.loop = false));
   await (await mei.see('slider', 'Position in the video')).press('End');
-  await mei.see('button', 'Play');
-  await main.keyboard.press('Escape');
+  await mei.click('button', 'Play');
+  await mei.see('button', 'Pause');
+  await mei.click('button', 'Close');
   await main.waitForSelector('dialog video', { hidden: true });
+  expect(await main.$('.el-message')).toBeNull();
 });
