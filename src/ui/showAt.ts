@@ -11,6 +11,15 @@ export function showAt(popover: HTMLElement, x: number, y: number): void {
   popover.style.inset = `${top}px auto auto ${left}px`;
 }
 
+/** The same below a button, or above one at the lower edge: a second press mustn't meet anything else. */
+export function showByButton(popover: HTMLElement, button: Element): void {
+  const { left, right, top, bottom } = button.getBoundingClientRect();
+  const x = getComputedStyle(button).direction === 'rtl' ? right : left;
+  showAt(popover, x, bottom);
+  const { offsetHeight } = popover;
+  if (bottom + offsetHeight + EDGE > innerHeight && top > offsetHeight) showAt(popover, x, top - offsetHeight);
+}
+
 /** The same beside an element, towards the end of the line. */
 export function showBeside(popover: HTMLElement, anchor: Element): void {
   const { left, right, top } = anchor.getBoundingClientRect();
