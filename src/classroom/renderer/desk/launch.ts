@@ -4,7 +4,7 @@ import { i18n } from '@/langs';
 import { runtime } from '@/platform/runtime/renderer';
 import { toast } from '@/ui/toast';
 import { CLASSROOM_MAIN_EVENTS, DESK_EVENTS, type CourseRecord } from '../../common/messages';
-import { RESULT_CODE, type SectionInfo, type SeriesInfo } from '../../common/records';
+import { LESSON_STATUS, RESULT_CODE, type SectionInfo, type SeriesInfo } from '../../common/records';
 import { api } from '../server/api';
 import { classroomEventBus } from '../server/eventBus';
 import { useClassroomStore } from '../server/store';
@@ -31,6 +31,12 @@ export function openGoClass(lesson: DeskScheduleItem): void {
   if (isTryLive() || isInOtherChannel() || isBeforeEntry(lesson.startTime, lesson.earlyEnterMaxTime)) return;
   setTryLive(true);
   open(lesson);
+}
+
+/** What the button says that leads into an open lesson. */
+export function beginLabel({ status }: Pick<SectionInfo, 'status'>, isOwn: boolean): string {
+  if (!isOwn) return i18n.t('KVT_Liveportal_stuJoinCourse');
+  return i18n.t(status === LESSON_STATUS.IN_PROGRESS ? 'KVT_Liveportal_stuGoClass' : 'KVT_BeginClass');
 }
 
 /** Opens a lesson of a course. Who doesn't teach it joins it first, so that a full one opens no window. */
