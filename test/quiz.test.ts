@@ -62,7 +62,9 @@ test('a tutor puts questions to the class, and each answer arrives once', async 
   await reads('Unable to use this image. Please choose another one.');
   await input.uploadFile(await file('large.png', Buffer.concat([picture, Buffer.alloc(11 * 1024 * 1024)])));
   await reads('Image is too large. Should be 10 MB or smaller.');
+  world.service.control.fault({ path: '/', method: 'client.publicFileUpload', status: 500, times: 1 });
   await input.uploadFile(await file('point.png', picture));
+  await mei.click('button', 'Send again', student);
   await student.waitForSelector('.answer-dialog .ov-button-confirm');
   await mei.click('button', 'SUBMIT', student);
   await hasAnswers(1);
