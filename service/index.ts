@@ -87,7 +87,7 @@ export async function startService(options: ServiceOptions = {}): Promise<Servic
     classroom: new ClassroomControl(record, school),
     chats: new ChatControl(context, files),
     clientApi: new ClientApiControl(record),
-    live: new LiveControl(lives, school),
+    live: new LiveControl(record, lives, school),
     meetings: new MeetingControl(),
     mts: new FileControl(files),
     received,

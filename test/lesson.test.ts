@@ -4,6 +4,7 @@ import { LESSON_STATUS } from '@/classroom/common/records';
 import { classroomPerson } from '../service/classroom/testing';
 import { testClient } from '../service/testing';
 import type { Client } from './support/client';
+import { clickOn } from './support/clickOn';
 import { LessonWorld } from './support/lessonWorld';
 import { LivePerson } from './support/livePerson';
 import { pressClose } from './support/pressClose';
@@ -64,6 +65,14 @@ async function teach() {
 test('a student sees and hears the tutor, through a break, until the lesson ends', async () => {
   const { lena, mei, lesson, student, tutor } = await teach();
   await hears(student, RED.tone);
+  await mei.click('button', 'Enter full screen', student);
+  await mei.see('button', 'Exit full screen', student);
+  await lena.click('tab', 'Students (1)', tutor);
+  await lena.click('button', 'START SIGN-IN', tutor);
+  await lena.click('button', 'OK', tutor);
+  await clickOn(student, 'text/SIGN IN');
+  await mei.see('button', 'Enter full screen', student);
+  await lena.closeDialog(tutor);
   expect(Math.abs((await clock(student)) - (await clock(tutor)))).toBeLessThanOrEqual(1);
 
   await lena.click('button', 'Close', tutor);
@@ -98,6 +107,13 @@ test('a student sees and hears the tutor, through a break, until the lesson ends
   await mei.click('button', 'Leave', student);
   await mei.click('button', 'OK', student);
   await isClosed(mei);
+  const stays = () =>
+    world.service.control.received.list('usage').flatMap(({ fields }) => {
+      const { el, cd } = fields.data as { el: string; cd: { role: string } };
+      return /^(Enter|Out)Live$/.test(el) ? [`${el} ${cd.role}`] : [];
+    });
+  const stay = ['EnterLive student', 'EnterLive creator', 'OutLive creator', 'OutLive student'];
+  await eventually(() => expect(stays()).toEqual(stay));
 });
 
 test('the picture comes back by itself after a short break, and by "Refresh" after a long one', async () => {

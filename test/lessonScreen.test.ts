@@ -20,6 +20,14 @@ async function watches(page: Page): Promise<void> {
   await eventually(async () => expect((await large(page))[1]).toBeGreaterThan(time));
 }
 
+/** Lets a page's timers run so many times faster. */
+const hurry = (page: Page, factor: number) =>
+  page.evaluate((factor) => {
+    const own = window as Window & { given?: typeof setTimeout };
+    const given = (own.given ??= setTimeout);
+    window.setTimeout = ((run: () => void, delay = 0, ...args: []) => given(run, delay / factor, ...args)) as typeof setTimeout;
+  }, factor);
+
 test("the class sees the tutor's screen, whoever comes late and whoever is on the stage", async () => {
   const [lena, mei, omar] = await Promise.all([
     world.signedIn('lena', 'Lena Brook', { colour: [255, 0, 0], tone: 500 }),
@@ -55,4 +63,35 @@ test("the class sees the tutor's screen, whoever comes late and whoever is on th
   await lena.window('static/toollet');
   await lena.click('button', 'Stop', bar);
   for (const page of [meisPage, omarsPage]) await reads(page, "The tutor isn't sharing anything");
+});
+
+test('a tutor whose line is gone for over a minute stays in the lesson, and the class sees the shared screen again', async () => {
+  const [lena, mei] = await Promise.all([
+    world.signedIn('lena', 'Lena Brook', { colour: [255, 0, 0], tone: 500 }),
+    world.signedIn('mei', 'Mei Rivers', { colour: [0, 0, 255], tone: 1500 }),
+  ]);
+  const { classroom, live } = world.service.control;
+  const tutor = await world.open(lena, 'creator', classroom.nextLesson());
+  const student = await world.open(mei, 'student', classroom.nextLesson());
+  await lena.click('button', 'Screen sharing', tutor);
+  await tutor.locator('.share-sources label').click();
+  await lena.click('button', 'START SHARING', tutor);
+  await watches(student);
+  const bar = await lena.window('static/share');
+
+  live.cutLine('lena', 60_000);
+  await hurry(tutor, 20);
+  await reads(student, 'The tutor left for a moment. Please wait.');
+  await reads(bar, 'Disconnected from the classroom.');
+  await hurry(tutor, 1);
+  live.cutLine('lena', 0);
+  await watches(student);
+  await reads(bar, 'Drawing, lesson 1');
+  await send(tutor, CLASSROOM_MAIN_EVENTS.SHOW);
+  await tutor.waitForSelector('text/Disconnected from the classroom.', { hidden: true });
+
+  live.cutLine('lena', 60_000);
+  await reads(bar, 'Reconnecting…');
+  live.cutLine('lena', 0);
+  await watches(student);
 });

@@ -1,13 +1,17 @@
 import type { LiveRequests } from '@/platform/media/common/liveLine';
 import type { School } from '../classroom/school';
+import { findPerson } from '../control/person';
+import type { SharedRecord } from '../record';
 import type { Lives } from './lives';
 
 /** What tests can make of live lessons. */
 export class LiveControl {
+  readonly #record: SharedRecord;
   readonly #lives: Lives;
   readonly #school: School;
 
-  constructor(lives: Lives, school: School) {
+  constructor(record: SharedRecord, lives: Lives, school: School) {
+    this.#record = record;
     this.#lives = lives;
     this.#school = school;
   }
@@ -20,6 +24,11 @@ export class LiveControl {
   /** Breaks all streams off and lets no new ones through for so many milliseconds. */
   breakStreams(duration: number): void {
     this.#lives.streams.break(duration);
+  }
+
+  /** One person's line breaks, and doesn't come back for so many milliseconds. Streams go on. */
+  cutLine(person: string, duration: number): void {
+    this.#lives.cutLine(findPerson(this.#record, person).id, duration);
   }
 
   /** Answers the next requests of this name with the code. */

@@ -42,7 +42,8 @@ export function liveServer(context: ServiceContext, school: School, lives: Lives
     });
     changes.on('membersChanged', ({ kind, userIds }) => {
       if (kind === 'dismissed') lives.expel(userIds, END_REASON.CLASS_DISBANDED);
-      else if (kind === 'left' || kind === 'removed') lives.expel(userIds, END_REASON.CLASS_LEFT);
+      else if (kind === 'left') lives.expel(userIds, END_REASON.CLASS_LEFT);
+      else if (kind === 'removed') lives.expel(userIds, END_REASON.CLASS_REMOVED);
     });
     changes.on('sessionEnded', ({ session }) => {
       for (const { places } of lives.all)

@@ -4,7 +4,7 @@ import type { LiveJoinRequest, LiveLineNotice } from '@/platform/media/common/li
 import { LIVE_CODE, LIVE_ROLE, type LiveParticipant } from '@/platform/media/common/lives';
 import { REPLACED } from '@/platform/media/common/roomLine';
 import { portraitAddress } from '../account/portrait';
-import { flag, number, text } from '../checks';
+import { flag, number, text, WrongRequest } from '../checks';
 import { hasRoom, mayTeach } from '../classroom/admission';
 import { isOver, type School } from '../classroom/school';
 import type { ServiceContext } from '../context';
@@ -43,6 +43,7 @@ export class Entrance {
     const holder = sessions.tokenHolder(text(request.accessToken));
     const account = holder && accounts.get(holder.userId);
     if (!account) throw new Refusal(UNAUTHORISED, 'The token is not valid');
+    if (this.lives.isCut(account.id)) throw new WrongRequest('The line is cut');
     line.session = holder.session;
     const { lessons, courses } = this.school;
     const lesson = lessons.ofRoom(text(request.liveRoomId));

@@ -183,7 +183,7 @@ test('whoever leaves the class is out of its lesson, which ends with the class',
   const [lena, omar] = await world.begin();
   const { get, change } = await classroomPerson(world.service.address, 'lena');
   await change('DELETE', `${CLASS}/${world.classId}/member`, { memberIdList: [omar.userId] });
-  await soon(() => expect(omar.heard('onEndLiveNotify')).toEqual([{ endMessage: 'classLeft' }]));
+  await soon(() => expect(omar.heard('onEndLiveNotify')).toEqual([{ endMessage: 'classRemoved' }]));
   await soon(() => expect(lena.heard('onExitLiveRoomNotify')).toHaveLength(1));
   expect(lena.heard('onEndLiveNotify')).toEqual([]);
   expect((await omar.attend()).code).toBe(2002);

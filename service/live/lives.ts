@@ -1,6 +1,7 @@
 import type { WebSocket } from 'ws';
 import { LESSON_STATUS } from '@/classroom/common/records';
 import { END_REASON } from '@/platform/media/common/lives';
+import { CLIENT_CLOSE } from '@/platform/socket/common/line';
 import type { School } from '../classroom/school';
 import type { ServiceContext } from '../context';
 import { RecordedLessons } from './recordings';
@@ -20,6 +21,8 @@ export class Lives {
   readonly #school: School;
   readonly #record: LiveRecord;
   readonly #rooms = new Map<string, Room>();
+  /** Whose line tests have cut. */
+  readonly #cutUntil = new Map<string, number>();
   #ends?: NodeJS.Timeout;
 
   constructor(context: ServiceContext, school: School, dataDir?: string) {
@@ -83,6 +86,15 @@ export class Lives {
       for (const place of gone) room.expel(place, reason);
       if (gone.some(({ isTutor }) => isTutor)) this.end(room);
     }
+  }
+
+  cutLine(userId: string, duration: number): void {
+    this.#cutUntil.set(userId, Date.now() + duration);
+    for (const room of this.all) room.ofUser(userId)?.line?.close(CLIENT_CLOSE.LOST);
+  }
+
+  isCut(userId: string): boolean {
+    return Date.now() < (this.#cutUntil.get(userId) ?? 0);
   }
 
   /** Takes the sender of a stream, if it is who teaches. `url`: what it has asked for. */

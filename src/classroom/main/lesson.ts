@@ -85,8 +85,12 @@ export class Lesson {
   #end(): void {
     if (this.#hasEnded) return;
     this.#hasEnded = true;
-    this.toollets.closeAll();
-    this.window?.page.send(CLASSROOM_EVENTS.CLOSE_SHARE_WINDOWS);
+    try {
+      this.toollets.closeAll();
+    } catch (error) {
+      logger.error('The tools could not be closed:', error);
+    }
+    this.window?.page.send(CLASSROOM_EVENTS.CLOSING);
     endLiveActivity('classroom');
     this.ended();
   }

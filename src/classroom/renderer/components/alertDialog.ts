@@ -1,5 +1,6 @@
 import { createApp } from 'vue';
 import AlertDialog from './AlertDialog.vue';
+import { leaveFullScreen } from './fullScreen';
 
 /** Texts are catalogue keys. */
 export interface AlertOptions {
@@ -23,6 +24,7 @@ let cancelOpen: (() => void) | undefined;
 /** Asks the person. Ends with "confirm"; fails with "cancel", also when another question takes this one's place. */
 export function $alertDialog(options: AlertOptions): Promise<'confirm'> {
   cancelOpen?.();
+  void leaveFullScreen();
   return new Promise((resolve, reject) => {
     const place = document.body.appendChild(document.createElement('div'));
     const app = createApp(AlertDialog, {

@@ -12,6 +12,7 @@ export const END_REASON = {
   TUTOR_SUSPENDED: 'permissionRevoke',
   REPORTED: 'userComplain',
   CLASS_LEFT: 'classLeft',
+  CLASS_REMOVED: 'classRemoved',
   CLASS_DISBANDED: 'classDisbanded',
 } as const;
 

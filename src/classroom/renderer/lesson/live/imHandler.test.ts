@@ -39,6 +39,7 @@ test('a tutor hopes for twelve tries to get the line back, and hears when it is'
   expect([1, 11, 12, 13].map(after)).toEqual(['reconnecting', 'reconnecting', 'disconnected', 'disconnected']);
   room.raise('onWebsocketReconnected');
   expect(store.websocketState).toBe('reconnected');
+  expect(after(1)).toBe('reconnecting');
   expect(room.called('leaveLiveRoom')).toEqual([]);
 });
 

@@ -130,7 +130,10 @@ export function createImHandler(live: LivecastRTCUtils) {
       live.onPauseLiveNotify(told('onPauseLiveNotify', ({ state }) => (store.liveCastState = state)));
       live.onBusinessStatesChangedNotify(told('onBusinessStatesChangedNotify', takeStates));
       live.onWebsocketReconnecting(reconnecting);
-      live.onWebsocketReconnected(() => (store.websocketState = WebsocketState.RECONNECTED));
+      live.onWebsocketReconnected(() => {
+        store.websocketState = WebsocketState.RECONNECTED;
+        isDisconnected = false;
+      });
       live.onWebsocketReconnectFailed(disconnect);
     },
 

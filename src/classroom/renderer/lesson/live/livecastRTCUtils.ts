@@ -200,6 +200,11 @@ export function createLivecastRTCUtils({ open, setLogConfig }: Module) {
         cast.getLiveUserList(request, done),
       ),
 
+    /** What the room knows of the lesson already; changes begin with it. */
+    adoptStates(states: BusinessStates): void {
+      Object.assign(liveConfig, states);
+    },
+
     /** Changes what is given and sends all, because the room knows the lesson by it. What is refused changes nothing. */
     async businessStatesChanged({ enableim, mutemessage, ...others }: LessonStates): Promise<LiveCastResult> {
       const change: BusinessStates = {

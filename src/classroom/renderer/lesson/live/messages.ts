@@ -3,6 +3,7 @@ import { injector } from '@/framework/renderer';
 import { i18n } from '@/langs';
 import type { LiveMessages, LiveNotices } from '@/platform/media/renderer/liveCast';
 import { Allowance } from '@/platform/runtime/common/allowance';
+import { tellError } from '../../components/tell';
 import { classroomReporter } from '../../server/reports';
 import { useClassroomStore } from '../../server/store';
 import { fieldsOf } from './fieldsOf';
@@ -119,17 +120,18 @@ export function createMessages(live: LivecastRTCUtils) {
   const send = async (messageId: string, message: object) =>
     (await live.sendMsg(messageId, store.groupId ?? '', JSON.stringify(message))).result === SENT;
 
-  /** Shown only once it is sent. */
-  async function sendMsgForPhone(commands: PhoneCommands): Promise<void> {
+  /** Shown only once it is sent. False: it isn't. */
+  async function sendCommands(commands: PhoneCommands): Promise<boolean> {
     const messageId = live.getMsgUUID();
     const extras = Object.fromEntries(
       Object.entries(commands).map(([command, details]) => [command, JSON.stringify({ ...details, command })]),
     );
-    if (!(await send(messageId, { extras, fromNickName: ownName() }))) return;
+    if (!(await send(messageId, { extras, fromNickName: ownName() }).catch(() => false))) return false;
     for (const command of ['sendgift', 'praisestudent'] as const) {
       const userName = commands[command]?.userName;
       if (userName !== undefined) store.updateMsgContainer({ messageId, command, userName: userName || i18n.t('KVT_Liveportal_No_NickName') });
     }
+    return true;
   }
 
   return {
@@ -153,7 +155,10 @@ export function createMessages(live: LivecastRTCUtils) {
       classroomReporter.reportIMSendFailed(messageId, 0);
     },
 
-    sendMsgForPhone,
+    /** A gift or praise. */
+    async sendMsgForPhone(commands: PhoneCommands): Promise<void> {
+      if (!(await sendCommands(commands))) tellError('KVT_Liveportal_SysError');
+    },
 
     sendCustomMsg: (command: CustomCommand) => live.sendCustomMsg(store.groupId ?? '', command),
 
@@ -169,7 +174,7 @@ export function createMessages(live: LivecastRTCUtils) {
     async renamed(): Promise<void> {
       const name = { userName: ownName(), uid: own().userId ?? '' };
       rename(name);
-      await sendMsgForPhone({ modifyName: name });
+      await sendCommands({ modifyName: name });
     },
   };
 }

@@ -8,6 +8,7 @@ import { tellError } from '../../components/tell';
 import { api } from '../../server/api';
 import { onClassroomEvent } from '../../server/eventBus';
 import { classroomReporter } from '../../server/reports';
+import { succeeded } from '../../server/secondTry';
 import { useClassroomStore } from '../../server/store';
 import { ask } from './asking';
 
@@ -51,8 +52,9 @@ export function createCallRoll() {
 
   async function getLastCallRoll(): Promise<void> {
     const asked = round;
-    const { code, answer } = await ask(api.getLastCallRoll());
-    if (code !== RESULT_CODE.OK || !answer || asked !== round) return;
+    // What fails is asked again in a moment, and nothing to tell.
+    const answer = await api.getLastCallRoll().catch(() => undefined);
+    if (!succeeded(answer) || asked !== round) return;
     const { status, ongoingCallRoll: ongoing, finishedCallRoll: finished } = answer;
     if (status === CALL_ROLL.RUNNING && ongoing) {
       const isKnown = ongoing.callRollId === callRollId;

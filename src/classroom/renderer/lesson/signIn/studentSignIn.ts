@@ -1,15 +1,24 @@
 import { onScopeDispose, reactive, watch } from 'vue';
+import { sha256 } from '@/common/sha256';
+import { ACCOUNT } from '@/framework/common/account';
+import { injector } from '@/framework/renderer';
 import { CallRollOperation, ReportResult } from '../../../common/classroomEnums';
 import { RESULT_CODE } from '../../../common/records';
 import { $alertDialog } from '../../components/alertDialog';
 import { api } from '../../server/api';
 import { classroomReporter } from '../../server/reports';
+import { succeeded } from '../../server/secondTry';
 import { useClassroomStore } from '../../server/store';
+import { insist, whileNewest } from '../live/insist';
 import { ask } from './asking';
 import { CALL_ROLL } from './callRoll';
 
 /** Milliseconds for which the student sees that it has worked. */
 const SUCCESS_SHOWN = 1000;
+
+/** Key under which this computer remembers the last sign-in that was answered, in words that name nobody. */
+const SIGNED_IN = 'lastSignIn';
+const markOf = (callRollId: string) => sha256(`${callRollId} ${injector.get(ACCOUNT)!.getAccountInfo().userInfo.userId}`);
 
 /** The student's answer to a sign-in. It ends with the component that calls this. */
 export function createStudentSignIn() {
@@ -31,26 +40,33 @@ export function createStudentSignIn() {
     if (--state.studentSeconds <= 0) finish();
   }
 
-  async function getStuLastCallRoll(): Promise<void> {
-    const answer = await api.getLastCallRoll().catch(() => undefined);
-    if (answer?.result.resultCode !== RESULT_CODE.OK) return;
+  async function getStuLastCallRoll(isWanted: () => boolean): Promise<void> {
+    const answer = await insist(async () => {
+      const last = await api.getLastCallRoll();
+      return succeeded(last) ? last : undefined;
+    }, isWanted);
+    if (!answer) return;
     const { status, ongoingCallRoll: ongoing } = answer;
     finish();
     if (status !== CALL_ROLL.RUNNING || !ongoing) return;
     callRollId = ongoing.callRollId;
+    // Who has lost the lesson for a moment has signed in all the same.
+    const hasSignedIn = localStorage.getItem(SIGNED_IN) === (await markOf(callRollId));
+    if (hasSignedIn || !isWanted()) return;
     Object.assign(state, { isOpen: true, isAnswered: false, studentSeconds: ongoing.leftTime });
     timer = setInterval(countDown, 1000);
     report(CallRollOperation.STU_POP);
   }
-  // One may be running already.
-  void getStuLastCallRoll();
+
   watch(
     () => store.callRoll,
-    ({ action }) => {
-      if (action === 'START') return getStuLastCallRoll();
+    ({ action = 'START' }, _before, onCleanup) => {
+      // Before any notice, too: one may be running already.
+      if (action === 'START') return getStuLastCallRoll(whileNewest(onCleanup));
       state.studentSeconds = 0;
-      finish();
+      return finish();
     },
+    { immediate: true },
   );
 
   return reactive({
@@ -61,6 +77,7 @@ export function createStudentSignIn() {
       const isDone = code === RESULT_CODE.OK;
       report(CallRollOperation.STU_CLICK, isDone ? ReportResult.SUCCEED : ReportResult.FAILED);
       if (!isDone) return;
+      localStorage.setItem(SIGNED_IN, await markOf(callRollId));
       clearInterval(timer);
       state.isAnswered = true;
       timer = setTimeout(finish, SUCCESS_SHOWN);

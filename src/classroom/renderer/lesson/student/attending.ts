@@ -10,6 +10,7 @@ import { classroomReporter } from '../../server/reports';
 import { useClassroomStore } from '../../server/store';
 import type { ImHandler } from '../live/imHandler';
 import { enterLive } from '../live/joining';
+import { insist } from '../live/insist';
 import type { LivecastRTCUtils } from '../live/livecastRTCUtils';
 import { NoEntry } from '../window/closing';
 
@@ -23,10 +24,15 @@ async function joinSection(sectionId: string) {
 
 /** What of the lesson is going on already, for those who come later. */
 async function queryLive(live: LivecastRTCUtils, liveId: string): Promise<void> {
-  const { result } = await live.queryLive({ liveId });
-  const [share] = result?.desktopShare?.desktopShares ?? [];
-  const { muteAllStatus } = result?.businessStates ?? {};
-  useClassroomStore().$patch({
+  const store = useClassroomStore();
+  const result = await insist(
+    async () => (await live.queryLive({ liveId })).result,
+    () => store.liveId === liveId,
+  );
+  if (!result) return;
+  const [share] = result.desktopShare?.desktopShares ?? [];
+  const { muteAllStatus } = result.businessStates;
+  store.$patch({
     studentShareState: share !== undefined,
     ...(share && { teacherShareMediaUid: share.mediaUid }),
     ...(muteAllStatus !== undefined && { stuAudiomuteallStatus: Number(muteAllStatus) === 0 }),
@@ -68,6 +74,6 @@ export async function attendLesson({ course, live, imHandler }: Attendance): Pro
     startCourseInfo: { courseType, displayCourseId: displayId, startTime, endTime, seriesId },
   });
   imHandler.takeStates(joined);
-  if (joined.live) await queryLive(live, joined.live.liveId);
   store.teacherComponentsStatus.isStudentLive = true;
+  if (joined.live) await queryLive(live, joined.live.liveId);
 }

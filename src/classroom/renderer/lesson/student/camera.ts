@@ -5,6 +5,7 @@ import { openLivePlayer } from '@/platform/media/renderer/livePlayer';
 import { onClassroomEvent } from '../../server/eventBus';
 import { classroomReporter } from '../../server/reports';
 import { useClassroomStore } from '../../server/store';
+import { insist, whileNewest } from '../live/insist';
 import type { LivecastRTCUtils } from '../live/livecastRTCUtils';
 import { showStage } from '../live/stage';
 import { reportPlaying } from './playReports';
@@ -12,8 +13,8 @@ import { createStreamPlayer } from './streamPlayer';
 import type { FindStreamUrl } from './streamUrl';
 
 const { CAMERA } = LIVE_STREAM;
-/** The tutor alone is as wide as this. */
-const ALONE = 300;
+/** The tutor alone is as wide as one of these. */
+const ALONE = [300, 640];
 /** Those on the stage, the tutor among them. */
 const MOST_PEOPLE = 100;
 
@@ -35,9 +36,8 @@ export function createStuCamera(live: LivecastRTCUtils, findStreamUrl: FindStrea
   const stream = createStreamPlayer({
     player,
     // One that can't be found may be about to come back.
-    findUrl: async () => (streamUrl = (await findStreamUrl(CAMERA)) ?? streamUrl),
-    frozen: () =>
-      classroomReporter.reportPlayError(store.roomId ?? '', CAMERA, 'retry pull Stream after playing 3 times fail.'),
+    findUrl: async () => (streamUrl = (await findStreamUrl(CAMERA)) || streamUrl),
+    failed: (error) => classroomReporter.reportPlayError(store.roomId ?? '', CAMERA, error),
   });
 
   video.addEventListener('loadeddata', stream.loaded);
@@ -52,28 +52,34 @@ export function createStuCamera(live: LivecastRTCUtils, findStreamUrl: FindStrea
     stream.stop();
   }
 
-  async function lookForTutor(): Promise<void> {
-    const { result } = await live.getLiveUserList({ pageSize: MOST_PEOPLE, liveId: store.liveId ?? '' });
-    const tutor = result?.participants.find(({ businessRole }) => businessRole === LIVE_ROLE.ANCHOR);
-    // The lesson has begun, and its tutor has gone since.
-    if (result && !tutor) store.teacherIsInLive = false;
-    if (!tutor) return;
+  async function lookForTutor(isWanted: () => boolean): Promise<void> {
+    const request = { pageSize: MOST_PEOPLE, liveId: store.liveId ?? '' };
+    const people = await insist(async () => (await live.getLiveUserList(request)).result?.participants, isWanted);
+    if (!people) return;
+    const tutor = people.find(({ businessRole }) => businessRole === LIVE_ROLE.ANCHOR);
+    if (!tutor) {
+      // The lesson has begun, and its tutor has gone since.
+      store.teacherIsInLive = false;
+      return;
+    }
     store.creatorId = tutor.participantId;
     store.teacherInfo = tutor;
-    showStage(result!.participants);
-    if (await findStreamUrl(CAMERA)) receivePlay();
+    showStage(people);
+    // The stream of a tutor who has just come back may follow in a moment.
+    const isOnAir = tutor.micState || tutor.cameraState || (await insist(() => findStreamUrl(CAMERA), isWanted));
+    if (isOnAir && isWanted()) receivePlay();
   }
 
   // Whoever is on the stage sees and hears all others there without the stream.
   watch(
     () => store.teacherIsInLive && !store.endLiveStatus && !store.linkMicStatus,
-    (isWatching) => (isWatching ? lookForTutor() : stopCamerePlayer()),
+    (isWatching, _before, onCleanup) => (isWatching ? lookForTutor(whileNewest(onCleanup)) : stopCamerePlayer()),
     { immediate: true },
   );
   onClassroomEvent('onReportParticipantStatusNotify', ({ result }) => {
     if (result?.participant.participantId === store.creatorId) store.teacherInfo = result.participant;
   });
-  onScopeDispose(player.on('size', (width) => (state.isRow = width !== ALONE)));
+  onScopeDispose(player.on('size', (width) => (state.isRow = !ALONE.includes(width))));
   // The way to begin anew stands in the tutor's place.
   watch(
     () => stream.isBroken,

@@ -108,7 +108,6 @@ export function createStudentLinkMic(live: LivecastRTCUtils, imHandler: ImHandle
       await askTutor(missing);
       return;
     }
-    if (document.fullscreenElement) await document.exitFullscreen();
     const invitation = { alertTitle: 'KVT_Liveportal_QuandorOrvane', alertText: INVITATION[missing]! };
     if (!(await agrees({ ...invitation, alertConfirm: 'KVT_Liveportal_RiseHandWaitSpeekAgree' }))) return;
     const consent = { alertConfirm: 'KVT_Liveportal_stuAcceptTeacherHandAgree', alertCancel: 'KVT_Liveportal_UploadCancel', needCancel: true };
@@ -133,22 +132,26 @@ export function createStudentLinkMic(live: LivecastRTCUtils, imHandler: ImHandle
   onClassroomEvent('onAbortLinkMicNotify', async ({ code }) => {
     if (code !== 0) return;
     state.isHandUp = false;
+    undecided = undefined;
+    const wasUp = store.linkMicStatus;
     await live.stopLinkMic();
-    toast(i18n.t('KVT_Liveportal_TeacherHungUp'));
+    if (wasUp) toast(i18n.t('KVT_Liveportal_TeacherHungUp'));
   });
 
-  function followTutor(isHeard: boolean): void {
-    if (store.linkMicStatus && isOn('audio') !== isHeard) void turnDevice('audio', isHeard);
+  async function followTutor(isHeard: boolean): Promise<void> {
+    if (!store.linkMicStatus || isOn('audio') === isHeard) return;
+    // Nobody may be heard without knowing it.
+    if ((await turnDevice('audio', isHeard)) && isHeard) toast(i18n.t('KVT_Liveportal_TeaAudioOn'));
   }
   onClassroomEvent('onControlLiveMicNotify', ({ result }) => {
     if (!result) return;
     store.stuAudiomuteallStatus = result.enableMic === 0;
-    followTutor(result.enableMic === 1);
+    void followTutor(result.enableMic === 1);
   });
   onClassroomEvent('onControlParticipantMicNotify', ({ result }) => {
     if (!result || !store.linkMicStatus) return;
     if (result.enableMic === 0) toast(i18n.t('KVT_Liveportal_TeaAudiomute'));
-    followTutor(result.enableMic === 1);
+    void followTutor(result.enableMic === 1);
   });
 
   watch(

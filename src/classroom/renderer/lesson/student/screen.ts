@@ -26,13 +26,13 @@ export function createStuScreen(findStreamUrl: FindStreamUrl) {
   onScopeDispose(() => player.close());
   reportPlaying(video, SCREEN);
   const network = reactive({ isOnline: navigator.onLine });
-  /** The tutor has stopped, and the student has read it. */
-  let isStopTold = false;
+  /** A screen is or was to be seen, and the student hasn't read yet that the tutor has stopped. */
+  let isStopNews = false;
 
   const stream = createStreamPlayer({
     player,
     findUrl: () => findStreamUrl(SCREEN),
-    frozen: () => classroomReporter.reportPlayError(store.roomId ?? '', SCREEN, 'retry pull Stream after playing 3 times fail.'),
+    failed: (error) => classroomReporter.reportPlayError(store.roomId ?? '', SCREEN, error),
   });
   video.addEventListener('loadeddata', stream.loaded);
 
@@ -43,27 +43,29 @@ export function createStuScreen(findStreamUrl: FindStreamUrl) {
   }, LOOK_PAUSE);
   onScopeDispose(() => clearInterval(looks));
 
-  function tellStop(): void {
-    if (isStopTold) return;
-    isStopTold = true;
-    toast(i18n.t('KVT_Liveportal_stuDueTeaStopScreenShare'));
-  }
-
+  // A tutor who is back after a lost line says only this.
   onClassroomEvent('onReportDeskShareStateNotify', ({ result }) => {
-    if (result) store.teacherShareMediaUid = result.shareState === 1 ? result.shareMediaUid : null;
+    if (!result) return;
+    const isShared = result.shareState === 1;
+    store.$patch({ studentShareState: isShared, teacherShareMediaUid: isShared ? result.shareMediaUid : null });
   });
   onClassroomEvent('onStartCdnLiveNotify', ({ result }) => {
     if (!result?.streamIds.includes(SCREEN)) return;
-    isStopTold = false;
     // A tutor who is back, perhaps from another device, sends another stream.
     if (store.studentShareState && !store.linkMicStatus) stream.play();
     store.studentShareState = true;
   });
   onClassroomEvent('onStopCdnLiveNotify', ({ result }) => {
-    if (!result?.streamIds.includes(SCREEN) || !store.studentShareState) return;
+    if (!result?.streamIds.includes(SCREEN)) return;
     store.studentShareState = false;
-    tellStop();
+    if (isStopNews) toast(i18n.t('KVT_Liveportal_stuDueTeaStopScreenShare'));
+    isStopNews = false;
   });
+  watch(
+    () => store.studentShareState,
+    (isShared) => (isStopNews ||= isShared),
+    { immediate: true, flush: 'sync' },
+  );
   // The tutor has gone, and the screen with them.
   watch(
     () => store.teacherIsInLive && !store.endLiveStatus,

@@ -3,7 +3,7 @@ import { useClassroomStore } from '../../server/store';
 import type { LivecastRTCUtils } from '../live/livecastRTCUtils';
 import { closeClassroomWindow, offerRemedy, upgradeNeeded } from '../window/closing';
 
-/** Finds the addresses of the tutor's streams. One that is off has none. */
+/** Finds the addresses of the tutor's streams: an empty one for a stream that is off, nothing where no answer came. */
 export function createStreamUrls(live: LivecastRTCUtils) {
   const store = useClassroomStore();
   let isUpgradeOffered = false;
@@ -20,7 +20,7 @@ export function createStreamUrls(live: LivecastRTCUtils) {
     if (code !== 0 || !result) return undefined;
     store.cdnLivePlayInfos = result.cdnLive.cdnLiveInfos;
     const { cdnLivePlay } = store.cdnLivePlayInfos.find((info) => info.streamId === streamId) ?? {};
-    return cdnLivePlay?.playUrls.find(({ playFormat }) => playFormat === 'FLV')?.url;
+    return cdnLivePlay?.playUrls.find(({ playFormat }) => playFormat === 'FLV')?.url ?? '';
   };
 }
 

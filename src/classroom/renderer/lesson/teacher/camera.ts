@@ -1,7 +1,7 @@
 import { watch } from 'vue';
 import { scopedLogger } from '@/framework/renderer';
 import { i18n } from '@/langs';
-import { LIVE_STATE, LIVE_STREAM } from '@/platform/media/renderer/liveCast';
+import { LIVE_STREAM } from '@/platform/media/renderer/liveCast';
 import { runtime } from '@/platform/runtime/renderer';
 import { toast } from '@/ui/toast';
 import { DESK_EVENTS } from '../../../common/messages';
@@ -90,7 +90,6 @@ export function createTeacherCamera(live: LivecastRTCUtils) {
 
   return {
     async handleAudioOrVideo(device: Device): Promise<void> {
-      if (store.liveCastState === LIVE_STATE.PAUSED) live.resumeLiveCast().catch(() => undefined);
       const on = !isOn(device);
       if (!(await turnDevice(device, on)) || !on) return;
       if (device === 'video') classroomReporter.reportStartAtive(store.roomId ?? '');

@@ -6,13 +6,16 @@ import { END_REASON } from '@/platform/media/renderer/liveCast';
 import { runtime } from '@/platform/runtime/renderer';
 import { toast } from '@/ui/toast';
 import { DESK_EVENTS } from '../../../common/messages';
+import { tellError } from '../../components/tell';
 import { classroomReporter } from '../../server/reports';
 import { useClassroomStore } from '../../server/store';
 import type { LivecastRTCUtils } from '../live/livecastRTCUtils';
 import { onPushedOut } from '../live/pushedOut';
 import { closeClassroomWindow, NoEntry, OUT_OF_CLASS, showErrorDialog } from '../window/closing';
+import { createStay } from '../window/stay';
 import type { TeacherCamera } from './camera';
 import type { TeacherLinkMic } from './linkMic';
+import { createRest } from './rest';
 import type { TeacherSharing } from './sharing';
 import { createStageTimes } from './stageTimes';
 
@@ -40,22 +43,15 @@ export function createEnding({ live, camera, linkMic, sharing, seriesId }: Surro
   const exitPopupShow = ref(false);
   /** and has said so. */
   const endLiveDisabled = ref(false);
-  const stageTimes = createStageTimes();
+  const rest = createRest(live);
   const isLive = () => store.teacherComponentsStatus.isTeacherLive === 1;
-  let enteredAt = 0;
-  watch(isLive, () => (enteredAt = Date.now()), { flush: 'sync' });
+  const reportStay = createStay(isLive, createStageTimes().report);
 
-  /** Once, whichever way it ends. */
   function tearDown(): void {
     exitPopupShow.value = false;
     camera.destroy();
     sharing.destroy();
-    if (isLive()) {
-      const roomId = store.roomId ?? '';
-      classroomReporter.reportOutLive(roomId, (Date.now() - enteredAt) / 1000, store.totals);
-      classroomReporter.reportManyPeopleWheat(store.manyLineOperModel, roomId);
-      stageTimes.report();
-    }
+    reportStay();
     void live.release();
     store.resetBaseData();
   }
@@ -95,11 +91,13 @@ export function createEnding({ live, camera, linkMic, sharing, seriesId }: Surro
   return reactive({
     exitPopupShow,
     endLiveDisabled,
+    leave,
 
     /** The lesson stays open; the tutor's next click on a device goes on with it. */
     async handleRest(): Promise<void> {
-      const { code } = await live.pauseLiveCast();
-      if (code === 0) await Promise.all([linkMic.hangUpAll(), sharing.stopShare(), camera.rest()]);
+      const ends = await Promise.allSettled([camera.rest(), sharing.stopShare(), linkMic.hangUpAll()]);
+      const isTold = await rest.begin();
+      if (!isTold || ends.some(({ status }) => status === 'rejected')) tellError('KVT_Liveportal_RestFailed');
     },
 
     exitClass(): void {

@@ -81,9 +81,6 @@ export function createRecording(live: LivecastRTCUtils) {
 
   return {
     failure: readonly(failure),
-    /** Nothing of the lesson can be seen or heard just now. */
-    isAtRest: computed(() => store.mute && store.videoMute && store.shareActive && !store.livePortOn.size),
-
     /** After a failure that the person has read of. */
     async retry(): Promise<void> {
       if (failure.value === 'interrupted') failure.value = 'retrying';

@@ -3,6 +3,7 @@ import { barOn, screenOf, SHARE, type Place, type ShareBar, type ShareTools } fr
 import { i18n } from '@/langs';
 import { runtime } from '@/platform/runtime/renderer';
 import { toast, useRepeatedToast } from '@/ui/toast';
+import { WebsocketState } from '../../../common/classroomEnums';
 import { CLASSROOM_EVENTS, CLASSROOM_MAIN_EVENTS } from '../../../common/messages';
 import type { ToolletDescriptor } from '../../../common/toollets';
 import { useClassroomStore } from '../../server/store';
@@ -77,9 +78,16 @@ export function useShareWindows({ live, camera, sharing, toolList, clock }: Surr
     run: () => sharing.stopShare().catch(() => toast(i18n.t('KVT_Liveportal_Connected_Failed'), 'error')),
   };
 
+  /** That the class is gone, while it is. */
+  function lineText(): string {
+    const { RECONNECTING, DISCONNECTED } = WebsocketState;
+    if (store.websocketState === RECONNECTING) return i18n.t('KVT_Liveportal_Network_Reconnecting');
+    return store.websocketState === DISCONNECTED ? i18n.t('KVT_Liveportal_Network_Disconnected') : '';
+  }
+
   const barLook = computed(
     (): ShareBar => ({
-      title: notice.value || (store.roomName ?? ''),
+      title: notice.value || lineText() || (store.roomName ?? ''),
       status: { time: timeFormart.value, icon: signalIcon(store.txQuality) },
       buttons: buttons.value.filter(({ isMissing }) => !isMissing).map(({ name, icon, label, isOn }) => ({ name, icon, label, isOn })),
       stop: { name: stop.name, label: i18n.t('KVT_Liveportal_TopBarStopScreenShare') },
@@ -134,7 +142,7 @@ export function useShareWindows({ live, camera, sharing, toolList, clock }: Surr
       } else await annotation.heed(type, data);
     }),
     // The lesson's window closes without a word from this page.
-    runtime.on(CLASSROOM_EVENTS.CLOSE_SHARE_WINDOWS, sharing.destroy),
+    runtime.on(CLASSROOM_EVENTS.CLOSING, sharing.destroy),
   ];
   onScopeDispose(() => {
     for (const end of ends) end();

@@ -2,7 +2,7 @@ import { reactive, ref } from 'vue';
 import { scopedLogger } from '@/framework/renderer';
 import { i18n } from '@/langs';
 import type { Surface } from '@/platform/media/common/screens';
-import { LIVE_PERSON_REFUSED, LIVE_STATE, LIVE_STREAM, type ShareRequest } from '@/platform/media/renderer/liveCast';
+import { LIVE_PERSON_REFUSED, LIVE_STREAM, type ShareRequest } from '@/platform/media/renderer/liveCast';
 import { toast } from '@/ui/toast';
 import { onClassroomEvent } from '../../server/eventBus';
 import { classroomReporter } from '../../server/reports';
@@ -68,7 +68,6 @@ export function createTeacherSharing({ live, camera, linkMic }: Surroundings) {
       () => live.updateCdnLive({ cdnLiveConverter: screenLayout(mediaUid, size) }),
       () => live.startCdnLiveCastNotify(STREAM),
     ];
-    if (store.liveCastState === LIVE_STATE.PAUSED) steps.unshift(() => live.resumeLiveCast());
     for (const step of steps) {
       const { code } = await step();
       if (code !== 0) throw new Error(`refused with code ${code}`);

@@ -11,6 +11,7 @@ import { initClassroom } from '../../server/connection';
 import { classroomReporter } from '../../server/reports';
 import { useClassroomStore } from '../../server/store';
 import type { ImHandler } from '../live/imHandler';
+import { insist } from '../live/insist';
 import { enterLive } from '../live/joining';
 import type { LivecastRTCUtils } from '../live/livecastRTCUtils';
 import { NoEntry } from '../window/closing';
@@ -46,12 +47,16 @@ export interface Clock {
   duration: number;
 }
 
-/** A lesson that is going on keeps its beginning. */
-async function startClock(live: LivecastRTCUtils, { businessStates }: LiveJoinResult): Promise<Clock> {
-  const known = businessStates.room_start_time;
+/** A lesson that is going on keeps its beginning, and whether students may write. The room hears of it until it has taken it. */
+function startClock({ live, imHandler }: Start, { businessStates }: LiveJoinResult): Clock {
+  const store = useClassroomStore();
+  const { roomId } = store;
+  const { mutemessage, room_start_time: known } = businessStates;
   const startTime = known || localToUtc(Date.now());
-  const states = { enableim: true, muteAllStatus: 1 } as const;
-  await live.businessStatesChanged(known ? states : { ...states, room_start_time: startTime });
+  live.adoptStates({ ...(mutemessage && { mutemessage }), room_start_time: startTime });
+  imHandler.takeStates({ businessStates: { mutemessage } });
+  const tell = async () => (await live.businessStatesChanged({ enableim: true, muteAllStatus: 1 })).code === 0 || undefined;
+  void insist(tell, () => store.roomId === roomId);
   return { startTime, duration: Math.trunc((Date.now() - new Date(startTime).getTime()) / 1000) };
 }
 
@@ -72,7 +77,8 @@ interface Start {
 }
 
 /** The tutor's way into the lesson, which is live when this ends. Fails with a `NoEntry` for whoever may not teach it. */
-export async function startLesson({ passGate, course, live, imHandler }: Start): Promise<Clock & { status: TeacherStatus }> {
+export async function startLesson(start: Start): Promise<Clock & { status: TeacherStatus }> {
+  const { passGate, course, live, imHandler } = start;
   const store = useClassroomStore();
   const { id = '', liveroomId = '', role = '', status: courseStatus = 1 } = course;
   store.roles = role;
@@ -107,7 +113,7 @@ export async function startLesson({ passGate, course, live, imHandler }: Start):
     groupId: joined.chatRoom.chatRoomId,
   });
   await endLeftScreen(live, joined);
-  const clock = await startClock(live, joined);
+  const clock = startClock(start, joined);
   store.teacherComponentsStatus.isTeacherLive = 1;
   return { ...clock, status };
 }

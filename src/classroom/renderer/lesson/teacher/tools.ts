@@ -1,5 +1,4 @@
 import { onScopeDispose, shallowRef, watch, type Ref } from 'vue';
-import { scopedLogger } from '@/framework/renderer';
 import { i18n } from '@/langs';
 import { runtime } from '@/platform/runtime/renderer';
 import { toast } from '@/ui/toast';
@@ -8,8 +7,7 @@ import type { ToolletDescriptor } from '../../../common/toollets';
 import { api } from '../../server/api';
 import { onClassroomEvent } from '../../server/eventBus';
 import type { ImHandler } from '../live/imHandler';
-
-const log = scopedLogger('Port', 'classroom');
+import { insist, whileNewest } from '../live/insist';
 
 /** The list's part for this kind of client. */
 const COMPUTER = '2';
@@ -20,17 +18,16 @@ const NOT_SENT = { code: 1, studentsTotal: 0 };
 export function useToollets({ sendToolletMessage }: Pick<ImHandler, 'sendToolletMessage'>): Readonly<Ref<readonly ToolletDescriptor[]>> {
   const toolList = shallowRef<readonly ToolletDescriptor[]>([]);
 
-  async function getToolletsList(): Promise<void> {
-    try {
-      const { data } = await api.requestToolletsList(COMPUTER);
-      toolList.value = data.toolsList;
-      runtime.send(CLASSROOM_MAIN_EVENTS.TOOL_LIST, data.toolsList);
-    } catch (error) {
-      log.error('get toollets List error', error);
-    }
-  }
-
-  watch(() => i18n.locale, getToolletsList, { immediate: true });
+  watch(
+    () => i18n.locale,
+    async (_now, _before, onCleanup) => {
+      const list = await insist(async () => (await api.requestToolletsList(COMPUTER)).data.toolsList, whileNewest(onCleanup));
+      if (!list) return;
+      toolList.value = list;
+      runtime.send(CLASSROOM_MAIN_EVENTS.TOOL_LIST, list);
+    },
+    { immediate: true },
+  );
   onClassroomEvent('Toollet.onTeacherMessage', (message) => runtime.send(CLASSROOM_MAIN_EVENTS.STUDENT_MESSAGE, message));
   for (const end of [
     runtime.on(CLASSROOM_EVENTS.TOOL_FAILED, () => toast(i18n.t('KVT_LiveToollet_OpenFailed'), 'error')),

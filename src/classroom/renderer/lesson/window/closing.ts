@@ -58,6 +58,7 @@ export async function offerRemedy({ reason, remedy }: NoEntry): Promise<boolean>
 /** What those read who are out of a class, and so of its lesson. */
 export const OUT_OF_CLASS: Record<string, string> = {
   [END_REASON.CLASS_LEFT]: 'KVT_Liveportal_ClassExistSuc',
+  [END_REASON.CLASS_REMOVED]: 'KVT_Liveportal_ClassRemoved',
   [END_REASON.CLASS_DISBANDED]: 'KVT_Liveportal_ClassDismissSuc',
 };
 

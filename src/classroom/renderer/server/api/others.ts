@@ -22,9 +22,9 @@ const clientApi = createHttpClient({ timeout: 5000 });
 
 /** Teaching tools, complaints, settings of the service and pictures. */
 export const otherCalls = {
-  /** The whole response. */
-  async requestToolletsList(deviceType: string): Promise<HttpResponse<With<{ toolsList: ToolletDescriptor[] }>>> {
-    const answer = await request.get<With<{ toolsList: ToolletDescriptor[] }>>(paths.requestToolletsList + deviceType);
+  /** The whole response. A refusal has no list. */
+  async requestToolletsList(deviceType: string): Promise<HttpResponse<With<{ toolsList?: ToolletDescriptor[] }>>> {
+    const answer = await request.get<With<{ toolsList?: ToolletDescriptor[] }>>(paths.requestToolletsList + deviceType);
     if (!answer.data) throw new Error('request toollets list fail');
     return answer;
   },
