@@ -3,7 +3,8 @@ import type { Meeting, Meetings } from './meetings';
 
 const { OK, UNKNOWN, ENDED, WRONG_CODE, CODE_NEEDED, NO_HOST, TOO_EARLY, WAITING_ROOM, DENIED } = MEETING_CODE;
 
-export const isOver = ({ ended, endTime }: Meeting) => ended || endTime <= Date.now();
+/** A meeting lasts as long as people are in it, whatever its end was to be. */
+export const isOver = ({ ended, endTime, isRunning }: Meeting) => ended || (endTime <= Date.now() && !isRunning);
 
 /** Whether the user may read of the meeting, with a code or without one. */
 export function mayRead(meetings: Meetings, id: string, userId: string, code?: string): number {

@@ -1,4 +1,4 @@
-import { describe, expect, test } from 'vitest';
+import { afterEach, describe, expect, test, vi } from 'vitest';
 import { withFakeTime } from '../../test/support/fakeTime';
 import { MeetingPeople, soon } from '../../test/support/meetingPeople';
 import type { MeetingPerson } from '../../test/support/meetingPerson';
@@ -7,6 +7,7 @@ import { testClient } from '../testing';
 
 const world = new MeetingPeople();
 const { open } = world;
+afterEach(() => vi.useRealTimers());
 
 describe('who gets in', () => {
   const [NO_CODE, WRONG, PIN, HOST] = ['', '000000', 'participantCode', 'chairmanCode'] as const;
@@ -243,7 +244,28 @@ describe('in a meeting', () => {
     await lena.join(meeting);
     expect(await omar.join(meeting, { enableCamera: 1, code: meeting.conferenceSettings.participantCode })).toMatchObject({ code: 0 });
     await soon(() => expect(lena.conference.getUserList()[1]).toMatchObject({ mic: 1, camera: 0 }));
+    expect(omar.events).toContainEqual(['onDevicesFailed', ['camera']]);
     expect(await omar.ask('muteCamera', { targetUserId: 'self', enableCamera: 1 })).toMatchObject({ code: '100002' });
+
+    // His headset is pulled out.
+    omar.microphone.turnOff();
+    expect([omar.conference.getLocalUser()!.mic, omar.events.at(-1)]).toMatchObject([0, ['onUserUpdate', [{ mic: 0 }]]]);
+    expect(omar.events).toContainEqual(['onDevicesFailed', ['microphone']]);
+    await soon(() => expect(lena.conference.getUserList()[1]).toMatchObject({ mic: 0 }));
+  });
+
+  test('the own buttons follow the own devices at once, however long the server takes', async () => {
+    const omar = open('omar');
+    await omar.join(await omar.create());
+    omar.page.isDeaf = true;
+    for (const enableMic of [0, 1] as const) {
+      void omar.ask('mute', { targetUserId: 'self', enableMic });
+      await Promise.resolve();
+      await soon(() => expect([omar.microphone.isOn, omar.conference.getLocalUser()!.mic]).toEqual([enableMic === 1, enableMic]));
+      expect(omar.events.at(-1)).toMatchObject(['onUserUpdate', [{ mic: enableMic }]]);
+    }
+    omar.page.isDeaf = false;
+    omar.page.cut();
   });
 
   test('the host ends it for all, or leaves it to the others, and whoever has the code becomes host', async () => {
@@ -262,6 +284,23 @@ describe('in a meeting', () => {
     await soon(() => expect(omar.events.at(-1)).toEqual(['onLeaveConf', 0]));
     expect(mei.names).not.toContain('onLeaveConf');
     expect(await lena.join(meeting)).toMatchObject({ code: 2005 });
+  });
+
+  test('a meeting that runs over its end is there for all its people, until the last one has left', async () => {
+    const [lena, omar] = [open('lena'), open('omar')];
+    const meeting = await lena.create({ type: 'schedule', invited: [omar.userId], minutes: 10 });
+    await lena.join(meeting);
+    vi.useFakeTimers({ toFake: ['Date'], now: meeting.endTime + 60_000 });
+    const listed = async () => {
+      const request = { userId: omar.userId, pageSize: 9, endTimeFrom: Date.now(), onlyCreated: false, conferenceStates: [0 as const, 1 as const] };
+      return (await omar.ask('getConferenceList', request)).result!.total;
+    };
+    expect([await listed(), (await omar.ask('queryConferenceInfo', { userId: '', conferenceId: meeting.conferenceId })).code]).toEqual([1, 0]);
+    expect(await omar.join(meeting)).toMatchObject({ code: 0 });
+    // Nobody calls off what others are in.
+    expect(await lena.ask('removeConference', { userId: '', siteId: '', conferenceId: meeting.conferenceId })).toMatchObject({ code: 2003 });
+    for (const person of [lena, omar]) await person.leave();
+    expect([await listed(), (await omar.join(meeting)).code]).toEqual([0, 2005]);
   });
 
   test('nobody loses the place with the line or the service, and what has changed meanwhile is told afterwards', async () => {

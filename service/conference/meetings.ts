@@ -63,9 +63,20 @@ export interface MeetingFilter {
   onlyCreated: boolean;
   /** 0 nobody is in it, 1 running. */
   states: unknown[];
+}
+
+interface MeetingPage {
   after?: { startTime: number; id: string };
   limit: number;
 }
+
+const valuesOf = ({ userId, endsAfter, onlyCreated, states }: MeetingFilter) => ({
+  userId,
+  endsAfter,
+  invited: Number(!onlyCreated),
+  empty: Number(states.includes(0)),
+  running: Number(states.includes(1)),
+});
 
 interface Row {
   id: string;
@@ -81,6 +92,10 @@ interface Row {
 
 const IS_RUNNING = 'EXISTS (SELECT 1 FROM conference_place WHERE conference_id = conference.id)';
 const IS_INVITED = 'EXISTS (SELECT 1 FROM conference_invited WHERE conference_id = conference.id AND user_id = @userId)';
+/** As long as people are in it, a meeting isn't over. */
+const IS_LISTED = `ended = 0 AND (end_time > @endsAfter OR ${IS_RUNNING})
+  AND (chairman_id = @userId OR @invited AND ${IS_INVITED})
+  AND CASE ${IS_RUNNING} WHEN 1 THEN @running ELSE @empty END`;
 
 /** The meetings and whom they are for. */
 export class Meetings {
@@ -157,26 +172,19 @@ export class Meetings {
   }
 
   /** In the order of their start. */
-  list({ userId, endsAfter, onlyCreated, states, after, limit }: MeetingFilter): Meeting[] {
+  list(filter: MeetingFilter, { after = { startTime: -1, id: '' }, limit }: MeetingPage): Meeting[] {
     return this.#database
       .prepare<object, Row>(
         `SELECT *, ${IS_RUNNING} AS running FROM conference
-         WHERE ended = 0 AND end_time > @endsAfter AND (start_time, id) > (@startTime, @id)
-           AND (chairman_id = @userId OR @invited AND ${IS_INVITED})
-           AND CASE ${IS_RUNNING} WHEN 1 THEN @running ELSE @empty END
+         WHERE (start_time, id) > (@startTime, @id) AND ${IS_LISTED}
          ORDER BY start_time, id LIMIT @limit`,
       )
-      .all({
-        userId,
-        endsAfter,
-        limit,
-        startTime: after?.startTime ?? -1,
-        id: after?.id ?? '',
-        invited: Number(!onlyCreated),
-        empty: Number(states.includes(0)),
-        running: Number(states.includes(1)),
-      })
+      .all({ ...valuesOf(filter), ...after, limit })
       .map(toMeeting);
+  }
+
+  count(filter: MeetingFilter): number {
+    return this.#database.prepare<object, number>(`SELECT count(*) FROM conference WHERE ${IS_LISTED}`).pluck().get(valuesOf(filter))!;
   }
 
   /** Counts from now when it should be over already. Answers the new end. */

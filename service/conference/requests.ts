@@ -58,7 +58,9 @@ export function requestHandlers(context: ServiceContext, meetings: Meetings, roo
     },
 
     removeConference(userId, { conferenceId }) {
-      meetings.end(own(userId, text(conferenceId)).id);
+      const { id, isRunning } = own(userId, text(conferenceId));
+      if (isRunning) throw new Refusal(MEETING_CODE.NOT_ENDED, 'People are in the meeting');
+      meetings.end(id);
       return {};
     },
 
@@ -71,18 +73,14 @@ export function requestHandlers(context: ServiceContext, meetings: Meetings, roo
 
     getConferenceList(userId, { pageSize, endTimeFrom, onlyCreated, conferenceStates, cursor }) {
       const limit = Math.min(Math.max(number(pageSize), 1), LARGEST_PAGE);
-      const found = meetings.list({
-        userId,
-        endsAfter: Math.max(number(endTimeFrom), Date.now()),
-        onlyCreated: onlyCreated === true,
-        states: list(conferenceStates),
-        after: cursor ? position(text(cursor)) : undefined,
-        limit: limit + 1,
-      });
+      const endsAfter = Math.max(number(endTimeFrom), Date.now());
+      const filter = { userId, endsAfter, onlyCreated: onlyCreated === true, states: list(conferenceStates) };
+      const found = meetings.list(filter, { after: cursor ? position(text(cursor)) : undefined, limit: limit + 1 });
       const page = found.slice(0, limit);
       const last = page.at(-1);
       return {
         conferenceList: page.map((meeting) => meetings.describe(meeting, userId)),
+        total: meetings.count(filter),
         ...(last && found.length > limit && { cursor: `${last.startTime}-${last.id}` }),
       };
     },

@@ -244,7 +244,11 @@ export class MeetingRooms {
       return endsForAll ? refused(FORBIDDEN) : DONE;
     },
 
-    media: (place, request) => (this.#switch(place, request) ? DONE : refused(FORBIDDEN)),
+    media: (place, request) => {
+      if (this.#switch(place, request)) return DONE;
+      place.line?.notify({ users: [place.record] });
+      return refused(FORBIDDEN);
+    },
 
     rename: (place, request) => {
       const nickname = text(request.nickname, LONGEST_NAME).trim();

@@ -142,12 +142,15 @@ export interface MeetingRequests {
   getConferenceConfig: [request: { userId: string; confModuleVer: string; orvaneVer: string }, result: ConfProfile];
   /** 2042: the topic is refused. */
   createConference: [request: ConfCreateRequest, result: { conferenceInfo: ConferenceInfo }];
-  /** The host's alone; so is `removeConference`. All others get 403. */
+  /** The host's alone; so is `removeConference`. All others get 403. 2003: people are in the meeting that is to be called off. */
   updateConference: [request: ConfUpdateRequest, result: { conferenceInfo: ConferenceInfo }];
   removeConference: [request: { userId: string; conferenceId: string; siteId: string }, result: Record<string, never>];
   queryLocalUserInfo: [request: ConfUserQuery, result: { participants: Pick<ConfParticipant, 'userId' | 'extensions'>[] }];
-  /** In the order of their start, the user's own ones and those the user is invited to. `cursor` while there are more. */
-  getConferenceList: [request: ConfListRequest, result: { conferenceList: ConferenceInfo[]; cursor?: string }];
+  /**
+   * In the order of their start, the user's own ones and those the user is invited to. `cursor` while there are more; `total`:
+   * how many there are on all pages.
+   */
+  getConferenceList: [request: ConfListRequest, result: { conferenceList: ConferenceInfo[]; cursor?: string; total: number }];
   checkRelations: [request: { userId: string; conferenceIds: string[] }, result: { result: ConfRelation[] }];
   /** 2001: there is none, or it is not for this user; 2043: its code is needed. */
   queryConferenceInfo: [
@@ -209,6 +212,8 @@ export const MEETING_CODE = {
   /** There is no such meeting, or it is not for this user. */
   UNKNOWN: 2001,
   FORBIDDEN: 403,
+  /** People are in it. */
+  NOT_ENDED: 2003,
   /** The place that a lost connection left was given up. */
   PLACE_LOST: 2004,
   ENDED: 2005,
