@@ -71,7 +71,7 @@ export class LivePerson {
       }),
       openMesh: ({ send }) => this.mesh.open(send),
       openScreen: () => this.screen,
-      openComputerSound: () => Object.assign(new TestCapture(), { turn: () => true }),
+      openComputerSound: () => Object.assign(new TestCapture(), { isThere: async () => true, turn: async () => true }),
       openVoice: (microphone) => Object.assign(microphone, { close: () => undefined }),
       openMixer: () => ({ track: {} as MediaStreamTrack, add: () => () => undefined, levelOf: () => 0, close: () => undefined }),
       openViews: () => ({ show: () => undefined, setMode: () => undefined, remove: () => undefined, close: () => undefined }),

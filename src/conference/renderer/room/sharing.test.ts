@@ -17,7 +17,8 @@ beforeEach(() => {
   toast.mockClear();
   calls.getScreenDisplaysInfo.mockReturnValue([{ ...PLACE, displayId: PLACE }]);
   calls.getScreenWindowsInfo.mockReturnValue([{ ...PLACE, windowId: 5 }]);
-  calls.enableLoopbackRecording.mockReturnValue(0);
+  calls.enableLoopbackRecording.mockResolvedValue(0);
+  calls.hasLoopback.mockResolvedValue(true);
   world.users = [OWN, ANN];
   join();
 });
@@ -65,6 +66,15 @@ test('a window has no frame, and its sound ends with it', () => {
   expect(toast).toHaveBeenCalledExactlyOnceWith('Your screen is no longer being shared.');
   expect(calls.enableLoopbackRecording.mock.calls).toEqual([[true, null], [false, null]]);
   expect(windows.bringBack).toHaveBeenCalledOnce();
+});
+
+test('who shares a sound that nobody hears reads so', async () => {
+  calls.enableLoopbackRecording.mockResolvedValue(-1);
+  room.sharing.ask();
+  room.sharing.shareAudio = true;
+  room.sharing.clickConfirmSharing();
+  calls.startShare.mock.lastCall![1]({ code: 0 });
+  await vi.waitFor(() => expect(room.toast.text).toBe('Unable to share audio.'));
 });
 
 test.each([

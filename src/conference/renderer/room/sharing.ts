@@ -44,8 +44,9 @@ export function createSharing({ conference, people, windows, isOnline, toast }: 
   let profile: VideoProfile;
   const isShowShareSelectorWin = ref(false);
   const choice = ref<Choice>({ screens: [], windows: [], type: 'screen', index: 0 });
-  /** The others are to hear what the computer plays. */
+  /** The others are to hear what the computer plays, where that is possible. */
   const shareAudio = ref(false);
+  const hasAudio = ref(false);
   /** Somebody else shares, and would be cut off. */
   const isConfirming = ref(false);
   /** Where the shared screen or window is; none while the person shares nothing. */
@@ -70,10 +71,17 @@ export function createSharing({ conference, people, windows, isOnline, toast }: 
     return shareObject && [{ shareType: type, shareObject, encodeParams }, shareObject];
   }
 
-  /** The others have heard what this computer plays; no longer. */
-  function endSound(): void {
-    if (shareAudio.value) logger.info('no sound any more:', conference.enableLoopbackRecording(false, null));
+  async function beginSound(): Promise<void> {
+    if ((await conference.enableLoopbackRecording(true, null)) === 0) return;
     shareAudio.value = false;
+    toast(i18n.t('OV_ShareAudioFailed'));
+  }
+
+  /** The others have heard what this computer plays; no longer. */
+  async function endSound(): Promise<void> {
+    if (!shareAudio.value) return;
+    shareAudio.value = false;
+    logger.info('no sound any more:', await conference.enableLoopbackRecording(false, null));
   }
 
   /** Lets the person choose. */
@@ -81,6 +89,7 @@ export function createSharing({ conference, people, windows, isOnline, toast }: 
     isConfirming.value = false;
     choice.value = { screens: conference.getScreenDisplaysInfo(), windows: conference.getScreenWindowsInfo(), type: 'screen', index: 0 };
     shareAudio.value = false;
+    void conference.hasLoopback().then((isThere) => (hasAudio.value = isThere));
     isShowShareSelectorWin.value = true;
   }
 
@@ -97,7 +106,7 @@ export function createSharing({ conference, people, windows, isOnline, toast }: 
       shareScreenId.value = place;
       windows.minimise();
       if (params.shareType === 'screen') windows.show('box', place, null);
-      if (shareAudio.value && conference.enableLoopbackRecording(true, null) !== 0) shareAudio.value = false;
+      if (shareAudio.value) void beginSound();
     });
   }
 
@@ -107,13 +116,14 @@ export function createSharing({ conference, people, windows, isOnline, toast }: 
     shareScreenId.value = undefined;
     windows.hide();
     windows.bringBack();
-    endSound();
+    void endSound();
   }
 
   return reactive({
     isShowShareSelectorWin,
     choice,
     shareAudio,
+    hasAudio,
     isConfirming,
     shareScreenId,
     screen,

@@ -1,9 +1,9 @@
 import { execFile } from 'node:child_process';
 import { promisify } from 'node:util';
 import type { HandlerOptions, Messages, RuntimeLog } from '@/platform/runtime/main/types';
-import { COMPUTER_SOUND, HEAR_COMPUTER } from '../common/computerSound';
+import { COMPUTER_SOUND, HAS_COMPUTER_SOUND, HEAR_COMPUTER } from '../common/computerSound';
 
-/** Milliseconds that the sound server may take: a page stands still meanwhile. */
+/** Milliseconds that the sound server may take. */
 const PATIENCE = 2000;
 
 const run = promisify(execFile);
@@ -27,6 +27,12 @@ async function load(): Promise<void> {
 /** Lets these windows' pages hear what the computer plays (`openComputerSound`). */
 export function serveComputerSound(messages: Pick<Messages, 'answer'>, windows: HandlerOptions, log: RuntimeLog): void {
   const end = () => unload().catch((error: unknown) => log.warn("The computer's sound is still there as a microphone:", error));
+  const isThere = () =>
+    pactl('get-default-sink').then(
+      (speakers) => speakers !== '',
+      () => false,
+    );
+  messages.answer(HAS_COMPUTER_SOUND, isThere, windows);
   messages.answer(
     HEAR_COMPUTER,
     async ({ window }, on) => {

@@ -1,6 +1,6 @@
 import { Events } from '@/platform/runtime/common/events';
 import type { PageRuntime } from '@/platform/runtime/renderer/types';
-import { COMPUTER_SOUND, HEAR_COMPUTER } from '../common/computerSound';
+import { COMPUTER_SOUND, HAS_COMPUTER_SOUND, HEAR_COMPUTER } from '../common/computerSound';
 import type { ComputerSound, MediaLogger } from './types';
 
 /** Milliseconds until the browser has noticed the new device. */
@@ -27,10 +27,12 @@ async function listen(): Promise<MediaStreamTrack> {
   }
 }
 
-export function openComputerSound(line: Pick<PageRuntime, 'askNow'>, log: MediaLogger): ComputerSound {
+export function openComputerSound(line: Pick<PageRuntime, 'ask'>, log: MediaLogger): ComputerSound {
   const changes = new Events<{ change: [] }>(reportError);
   let track: MediaStreamTrack | undefined;
+  let isLent = false;
   let tries = 0;
+  let work: Promise<unknown> = Promise.resolve();
 
   const take = (next?: MediaStreamTrack) => {
     if (next === track) return;
@@ -38,15 +40,12 @@ export function openComputerSound(line: Pick<PageRuntime, 'askNow'>, log: MediaL
     track = next;
     changes.emit('change');
   };
-  const start = async (turn: number) => {
-    try {
-      const heard = await listen();
-      if (turn !== tries) return heard.stop();
-      heard.addEventListener('ended', () => heard === track && take());
-      take(heard);
-    } catch (error) {
-      log.error("Nothing comes of the computer's sound:", error);
-    }
+  /** One after the other, so that the last wish holds. */
+  const lend = (on: boolean): Promise<boolean> => {
+    isLent = on;
+    const done = work.then(() => line.ask(HEAR_COMPUTER, on)).catch(() => false);
+    work = done;
+    return done;
   };
 
   return {
@@ -54,12 +53,28 @@ export function openComputerSound(line: Pick<PageRuntime, 'askNow'>, log: MediaL
       return track;
     },
     onChange: (listener) => changes.on('change', listener),
-    turn(on) {
+    isThere: () => line.ask(HAS_COMPUTER_SOUND).catch(() => false),
+    async turn(on) {
       const turn = ++tries;
-      if (!on) take();
-      const isDone = line.askNow(HEAR_COMPUTER, on);
-      if (on && isDone) void start(turn);
-      return isDone;
+      if (!on) {
+        take();
+        return !isLent || lend(false);
+      }
+      if (!(await lend(true))) return false;
+      try {
+        const heard = await listen();
+        if (turn !== tries) {
+          heard.stop();
+          return true;
+        }
+        heard.addEventListener('ended', () => heard === track && take());
+        take(heard);
+        return true;
+      } catch (error) {
+        log.error("Nothing comes of the computer's sound:", error);
+        if (turn === tries) void lend(false);
+        return false;
+      }
     },
   };
 }

@@ -127,8 +127,10 @@ export interface SharedScreen extends Source {
  * by `serveComputerSound`.
  */
 export interface ComputerSound extends Source {
-  /** At once; the track follows. False where it can't be had. */
-  turn(on: boolean): boolean;
+  /** Whether it makes sense to offer it here. */
+  isThere(): Promise<boolean>;
+  /** Ends once the track is there, or gone. False: it can't be had. */
+  turn(on: boolean): Promise<boolean>;
 }
 
 /** `cover` fills the place and cuts the edges; `contain` shows the whole picture. */

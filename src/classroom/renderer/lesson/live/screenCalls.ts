@@ -28,6 +28,7 @@ export function screenCalls({ ask, current }: LiveWay) {
     clearAnnotations: () => ask('clearAnnotations', 'CLEAR_ANNOTATIONS', (cast, done) => cast.clearAnnotations({ clearType: 2 }, done)),
     setMouseTransparent: () =>
       ask('setMouseTransparent', 'SET_MOUSE_TRANSPARENT', (cast, done) => cast.setMouseTransparent({}, done)),
+    hasLoopback: () => current().hasLoopback(),
     enableLoopbackRecording: (on: boolean) => current().enableLoopbackRecording(on, null),
 
     setVideoProfile: (profile: VideoProfile) => current().setVideoProfile(profile),

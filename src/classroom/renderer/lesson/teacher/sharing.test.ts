@@ -69,11 +69,18 @@ test('a second screen takes the place of the first, and a window that closes end
 test('a screen that the service refuses leaves nothing captured and nobody muted', async () => {
   room.answers.updateCdnLive = [{ code: 1 }, { code: 0 }];
   store.teShareAudio = true;
-  vi.spyOn(room.live, 'enableLoopbackRecording').mockReturnValue(0);
+  vi.spyOn(room.live, 'enableLoopbackRecording').mockResolvedValue(0);
   await choose();
   expect([store.shareActive, told]).toEqual([true, [i18n.t('KVT_Liveportal_teaZmErrorAgain')]]);
   expect(names().at(-1)).toBe('stopShare');
   expect(sounds).toEqual(['audio', true, false]);
+});
+
+test('a sound that nobody hears is told; the tutor speaks all the same, and so do the students', async () => {
+  store.$patch({ teShareAudio: true, mute: true });
+  vi.spyOn(room.live, 'enableLoopbackRecording').mockResolvedValue(-1);
+  await choose();
+  expect([store.shareActive, told, sounds]).toEqual([false, [i18n.t('OV_ShareAudioFailed')], ['audio']]);
 });
 
 test('who refuses in the browser is not told of an error', async () => {

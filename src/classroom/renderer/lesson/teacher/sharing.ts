@@ -36,23 +36,25 @@ export function createTeacherSharing({ live, camera, linkMic }: Surroundings) {
   const shared = ref<ShareChoice>();
   /** One begins or ends just now. */
   const isBusy = ref(false);
-  /** What this computer plays is heard, too. */
+  /** What this computer plays can be heard, too, and is. */
+  const hasAudio = ref(false);
   let shareAudioState = false;
 
   async function addSound(): Promise<void> {
-    if (live.enableLoopbackRecording(true) !== 0) {
+    if (store.mute) await camera.handleAudioOrVideo('audio');
+    if ((await live.enableLoopbackRecording(true)) !== 0) {
       store.teShareAudio = false;
+      toast(i18n.t('OV_ShareAudioFailed'), 'error');
       return;
     }
     shareAudioState = true;
-    if (store.mute) await camera.handleAudioOrVideo('audio');
     await linkMic.muteAll(true);
   }
 
   async function endSound(): Promise<void> {
     if (!shareAudioState) return;
     shareAudioState = false;
-    if (live.enableLoopbackRecording(false) !== 0) log.error("The computer's sound goes on.");
+    if ((await live.enableLoopbackRecording(false)) !== 0) log.error("The computer's sound goes on.");
     if (!store.livePortOn.size) await linkMic.muteAll(false);
   }
 
@@ -121,6 +123,7 @@ export function createTeacherSharing({ live, camera, linkMic }: Surroundings) {
     selectScreenActive,
     screens,
     windows,
+    hasAudio,
     shared,
     isBusy,
 
@@ -129,6 +132,7 @@ export function createTeacherSharing({ live, camera, linkMic }: Surroundings) {
       screens.value = live.getShareScreenList(store.provider);
       windows.value = live.getShareWindowsList(store.provider);
       store.teShareAudio = false;
+      void live.hasLoopback().then((isThere) => (hasAudio.value = isThere));
       selectScreenActive.value = true;
     },
 

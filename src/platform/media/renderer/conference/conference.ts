@@ -133,13 +133,12 @@ export function createConference(parts: ConferenceParts): { conference: Conferen
       void preview.choose(deviceId);
       return SUCCESS;
     },
-    startPreview(place) {
+    async startPreview(place) {
       if (!gear) return FAILURE;
       preview ??= parts.openCamera();
       gear.views.remove(preview);
       gear.views.show(preview, place, { isMirrored: true });
-      void preview.turnOn();
-      return SUCCESS;
+      return (await preview.turnOn()) ? FAILURE : SUCCESS;
     },
     stopPreview() {
       if (preview) gear?.views.remove(preview);
@@ -252,7 +251,8 @@ export function createConference(parts: ConferenceParts): { conference: Conferen
       meeting?.annotation.end();
       return SUCCESS;
     },
-    enableLoopbackRecording: (on) => (gear?.sound.turn(on) ? SUCCESS : FAILURE),
+    hasLoopback: async () => gear?.sound.isThere() ?? false,
+    enableLoopbackRecording: async (on) => ((await gear?.sound.turn(on)) ? SUCCESS : FAILURE),
 
     changeNickName: (nickname, callback) => inMeeting((each) => each.request('rename', { nickname }), callback),
     inviteParticipants: (participants, callback) =>
@@ -351,6 +351,7 @@ export function createConference(parts: ConferenceParts): { conference: Conferen
     onLocalVideoStats: on('onLocalVideoStats'),
     onRemoteAudioStats: on('onRemoteAudioStats'),
     onRemoteVideoStats: on('onRemoteVideoStats'),
+    onDevicesFailed: on('onDevicesFailed'),
     onLeaveConf: on('onLeaveConf'),
     onStateChange: on('onStateChange'),
     onWsReconnecting: on('onWsReconnecting'),

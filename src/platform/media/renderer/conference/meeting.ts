@@ -24,6 +24,7 @@ import {
   type ConfResponse,
   type ConfSdkInitInfo,
   type JoinResult,
+  type OwnDevice,
 } from './types';
 
 /** What pages are seen and heard with. */
@@ -64,6 +65,8 @@ export const UNREACHED: ConfResponse<never> = { code: NOT_REACHED, msg: 'The mee
 const responseOf = ({ code }: Outcome): ConfResponse<never> => (code ? { code, msg: 'The meeting server refuses' } : DONE);
 const flag = (on: boolean): Flag => (on ? 1 : 0);
 
+type OwnDevices = Pick<UserMediaInfo, 'mic' | 'camera'>;
+
 /** One stay in a meeting, from joining until `leave` or the meeting's end. */
 export class Meeting {
   /** There once the server has let this device in. */
@@ -83,6 +86,8 @@ export class Meeting {
   readonly #wishes = new Map<string, Wish>();
   readonly #subscriptions: (() => void)[] = [];
   #uid = '';
+  /** What the server has last said of the own devices: it hears of them late, and may refuse. */
+  #granted: OwnDevices = { mic: 0, camera: 0 };
   #mesh?: Mesh;
   #sharesWindow = false;
   /** Calls that are switching a device, and tell of it themselves. */
@@ -117,7 +122,7 @@ export class Meeting {
         failed: (attempt) => tell([['onWsReconnecting', attempt]]),
         resumed: ({ users, waiting, rules, drawing, conferenceInfo }) => {
           const changes = [
-            ...this.#connect(this.#people.replace(users), rules),
+            ...this.#connect(this.#people.replace(this.#asHere(users)), rules),
             ...this.#extend(conferenceInfo.endTime),
             ...this.#note(waiting),
             ...this.annotation.replace(drawing),
@@ -182,6 +187,7 @@ export class Meeting {
     const { studio, tell, waitForEntrance } = this.#surroundings;
     // The devices take their time, and so does the server.
     void studio.camera.choose(cameraId ?? undefined);
+    this.#switching++;
     const devices = Promise.all([enableMic && this.#microphone.turnOn(), enableCamera && studio.camera.turnOn()]);
     const answer = await this.#line.join({ code }).catch(() => undefined);
     if (this.#isOver) return;
@@ -197,8 +203,9 @@ export class Meeting {
     this.#note(waiting);
     this.info = conferenceInfo;
     this.#uid = mediaUid;
-    const changes = this.#people.replace(users);
+    this.#granted = users.find((user) => user.mediaUid === mediaUid)!;
     this.#obey(this.#devices);
+    const changes = this.#people.replace(this.#asHere(users));
     this.#open();
     const found = this.#connect(changes, rules);
     tell([
@@ -209,11 +216,14 @@ export class Meeting {
       ...found.filter(([name]) => name === 'onUserShare' || name === 'onLockScreen' || (name === 'onUpdateChairman' && this.self?.role === 1)),
       ...this.annotation.replace(drawing),
     ]);
-    await devices;
+    const [microphone, camera] = await devices;
+    this.#switching--;
+    this.#tellFailed({ microphone, camera });
+    this.#show();
     await this.#followDevices();
   }
 
-  /** Without the server, too: it hears of it as soon as the line is back. */
+  /** At once, and without the server, too: it hears of it as soon as the line is back. */
   async turn(device: 'microphone' | 'camera', on: boolean): Promise<Answered> {
     if (this.#isOver) return [UNREACHED];
     const capture = device === 'camera' ? this.#surroundings.studio.camera : this.#microphone;
@@ -277,6 +287,9 @@ export class Meeting {
   /** A device may be pulled out, or give nothing. */
   async #followDevices(): Promise<void> {
     if (this.#switching) return;
+    const { mic, camera } = this.#devices;
+    const shown = this.#people.get(this.#uid);
+    this.#tellFailed({ microphone: shown?.mic && !mic, camera: shown?.camera && !camera });
     const [, happenings = []] = await this.#tellDevices();
     this.#surroundings.tell(happenings);
   }
@@ -288,21 +301,44 @@ export class Meeting {
     this.#surroundings.tell(happenings);
   }
 
+  #tellFailed(failed: Record<OwnDevice, unknown>): void {
+    const devices = (Object.keys(failed) as OwnDevice[]).filter((device) => failed[device]);
+    if (devices.length && !this.#isOver) this.#surroundings.tell([['onDevicesFailed', devices]]);
+  }
+
   async #tellDevices(): Promise<Answered> {
-    const own = this.#people.get(this.#uid);
+    if (this.#isOver) return [DONE];
+    this.#show();
     const devices = this.#devices;
-    if (!own || this.#isOver || (own.mic === devices.mic && own.camera === devices.camera)) return [DONE];
+    if (this.#granted.mic === devices.mic && this.#granted.camera === devices.camera) return [DONE];
     const [response, happenings] = await this.request('media', devices);
-    if (response === UNREACHED) return [DONE, this.#people.change({ users: [{ ...own, ...devices }] })];
+    if (response === UNREACHED) return [DONE];
     this.#obey(devices);
     return [response, happenings];
   }
 
   /** What the server was told is on, and doesn't let this person have on, goes off. */
-  #obey({ mic, camera }: Pick<UserMediaInfo, 'mic' | 'camera'>): void {
-    const { self } = this;
-    if (mic && !self?.mic) this.#microphone.turnOff();
-    if (camera && !self?.camera) this.#surroundings.studio.camera.turnOff();
+  #obey({ mic, camera }: OwnDevices): void {
+    this.#switching++;
+    if (mic && !this.#granted.mic) this.#microphone.turnOff();
+    if (camera && !this.#granted.camera) this.#surroundings.studio.camera.turnOff();
+    this.#switching--;
+    this.#show();
+  }
+
+  /** The own record always says what is on here. */
+  #show(): void {
+    const own = this.#people.get(this.#uid);
+    if (own) this.#surroundings.tell(this.#people.change({ users: [{ ...own, ...this.#devices }] }));
+  }
+
+  /** What the server says of this device may be out of date. */
+  #asHere(users: UserMediaInfo[]): UserMediaInfo[] {
+    return users.map((user) => {
+      if (user.mediaUid !== this.#uid) return user;
+      this.#granted = user;
+      return { ...user, ...this.#devices };
+    });
   }
 
   #open(): void {
@@ -364,7 +400,7 @@ export class Meeting {
     if ('personal' in notice) return [notice.personal];
     if ('drawing' in notice) return this.annotation.take(notice.drawing);
     const happenings: Happening[] =
-      'ended' in notice ? [['onLeaveConf', notice.ended]] : this.#connect(this.#people.change(notice));
+      'ended' in notice ? [['onLeaveConf', notice.ended]] : this.#connect(this.#people.change({ ...notice, users: notice.users && this.#asHere(notice.users) }));
     // The host may have removed this device.
     if ('ended' in notice || !this.self) {
       this.#end();

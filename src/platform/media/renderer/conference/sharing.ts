@@ -43,8 +43,10 @@ export interface ShareCalls {
   startShare(params: StartShareParams, callback: Callback): void;
   /** Nothing is seen any more, whatever the server answers. */
   stopShare(callback: Callback): void;
-  /** The others hear what this computer plays, too. */
-  enableLoopbackRecording(on: boolean, reserved: null): number;
+  /** Whether others can hear what this computer plays. */
+  hasLoopback(): Promise<boolean>;
+  /** The others hear what this computer plays, too. Answers 0 when they do, or no longer. */
+  enableLoopbackRecording(on: boolean, reserved: null): Promise<number>;
 }
 
 const placeOf = ({ x, y, width, height }: Place): Place => ({ x, y, width, height });

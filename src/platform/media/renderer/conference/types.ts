@@ -70,6 +70,8 @@ export interface JoinResult {
   lock: Flag;
 }
 
+export type OwnDevice = 'microphone' | 'camera';
+
 /** Why a meeting is over for this device. */
 export const END_REASON = {
   NORMAL: 0,
@@ -172,6 +174,8 @@ export interface ConferenceEvents extends HostEvents, ShareEvents, AnnotationEve
   onRemoteVideoStats: [notice: { states: RemoteVideoStats; type: 0 | 1 }];
   /** With a stream's first picture and each change. `uid` 0 is the own camera. */
   onVideoSizeChanged: [video: { uid: number; width: number; height: number; rotation: number }];
+  /** These were on, or were to be on from the beginning, and give nothing: they are missing, taken or refused. */
+  onDevicesFailed: [devices: OwnDevice[]];
   /** The meeting is over for this device: one of `END_REASON`. Not after the own `leaveConference`. */
   onLeaveConf: [reason: number];
   /** One of `CONNECTION_STATE`. */
@@ -203,8 +207,8 @@ export interface Previewer {
   onVideoDevicesChange(listener: () => void): Dispose;
   /** 0: the camera is there. */
   setVideoDevice(deviceId: string): number;
-  /** The camera's picture becomes the element's last child. */
-  startPreview(place: HTMLElement): number;
+  /** The camera's picture becomes the element's last child. 0: there is one, or the preview was stopped meanwhile. */
+  startPreview(place: HTMLElement): Promise<number>;
   stopPreview(): number;
 }
 
@@ -262,7 +266,10 @@ export interface Conference extends Registrations, Requests, HostCalls, EffectCa
   getWaitingRoomUsers(): WaitingUser[];
 
   mute(request: MediumTarget & { enableMic: boolean | Flag }, callback: Callback): void;
-  /** For "self" it fails with `DEVICE_FAILED` when no camera gives a picture; likewise `mute`. */
+  /**
+   * For "self" it fails with `DEVICE_FAILED` when no camera gives a picture, and the own record changes at once, however long
+   * the server takes for the answer; likewise `mute`.
+   */
   muteCamera(request: MediumTarget & { enableCamera: boolean | Flag }, callback: Callback): void;
   changeNickName(nickname: string, callback: Callback): void;
   /** "1" lets them in, "0" refuses them for good. */

@@ -204,8 +204,12 @@ export class LiveCastObject extends Subscribable implements LiveCastCalls {
     this.#ask(done, (stay) => stay.stopShare());
   }
 
-  enableLoopbackRecording(on: boolean): number {
-    return this.#studio.sound.turn(on) ? SUCCESS : FAILURE;
+  hasLoopback(): Promise<boolean> {
+    return this.#studio.sound.isThere();
+  }
+
+  async enableLoopbackRecording(on: boolean): Promise<number> {
+    return (await this.#studio.sound.turn(on)) ? SUCCESS : FAILURE;
   }
 
   getVideoDevices(): LiveDevice[] {

@@ -53,14 +53,14 @@ export class Studio {
     this.camera.turnOff();
     this.microphone.turnOff();
     this.#screen?.stop();
-    if (this.#sound?.track) this.#sound.turn(false);
+    void this.#sound?.turn(false);
   }
 
   close(): void {
     this.camera.close();
     this.microphone.close();
     this.#screen?.stop();
-    if (this.#sound?.track) this.#sound.turn(false);
+    void this.#sound?.turn(false);
     this.#voice?.close();
     this.#mixer?.close();
   }

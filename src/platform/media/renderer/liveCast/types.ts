@@ -231,8 +231,10 @@ export interface LiveCastCalls extends Subscriptions, EffectCalls, PenCalls {
    * `onReportDeskShareStateNotify`, which only the others hear otherwise.
    */
   stopShare(done: Done): void;
-  /** Everybody hears what this computer plays, too. */
-  enableLoopbackRecording(on: boolean, reserved: null): number;
+  /** Whether others can hear what this computer plays. */
+  hasLoopback(): Promise<boolean>;
+  /** Everybody hears what this computer plays, too. Answers 0 when they do, or no longer. */
+  enableLoopbackRecording(on: boolean, reserved: null): Promise<number>;
 
   /** The lists follow what is plugged in and out. */
   getVideoDevices(): LiveDevice[];
