@@ -79,6 +79,7 @@ export function installWindowHandler(app: Application): void {
     const reply = channel<[maximised: boolean]>(replyName);
     sender.window.on('maximise', () => sender.send(reply, true));
     sender.window.on('unmaximise', () => sender.send(reply, false));
+    sender.send(reply, sender.window.isMaximised);
   });
 }
 

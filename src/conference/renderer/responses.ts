@@ -1,7 +1,6 @@
 import { scopedLogger } from '@/framework/renderer';
 import { i18n } from '@/langs';
 import { NOT_REACHED, type ConfResponse } from '@/platform/media/renderer/conference';
-import { refreshAT } from '@/renderer/login/services';
 import { toast } from '@/ui/toast';
 
 /** What meeting server and client module answer. */
@@ -62,15 +61,17 @@ export function responseHandler<Response extends ConfResponse>(name: string, res
   const { code } = response;
   if (code === 0) return response;
   logger.info(`[responseHandler] ${name}, response code:`, code);
-  // The new token serves the next request. Whoever can't get one is asked to sign in again.
-  if (code === ConferenceErrorCodes.CONF_HTTP_STATUS_401) void refreshAT('conference').catch(() => undefined);
-  else if (TOASTS[code]) toast(i18n.t(TOASTS[code]), 'error');
+  if (TOASTS[code]) toast(i18n.t(TOASTS[code]), 'error');
   return response;
 }
 
-/** True when the person was told what is wrong. */
+/** True when the person was told what is wrong, here or with the answer. */
 export function hashandledErrCode({ code }: ConfResponse): boolean {
   const text = FORM_TOASTS[code];
   if (text) toast(i18n.t(text), 'error');
-  return Boolean(text);
+  return Boolean(text ?? TOASTS[code]);
 }
+
+/** Why a meeting that was asked for isn't there. */
+export const missingText = ({ code }: ConfResponse): string =>
+  code === ConferenceErrorCodes.JOIN_ERR_CONF_NOT_EXIT ? 'CONFERENCE_MODULE.CONF_CONFERENCE_NOT_EXIT_TIP' : 'OV_Login_FailedGetData';

@@ -7,6 +7,7 @@ import { injector, log, report } from '@/framework/renderer';
 import { httpClient } from '@/framework/renderer/http';
 import { Conference, connectConference, setAxios, setLogConfig } from '@/platform/media/renderer/conference';
 import { runtime } from '@/platform/runtime/renderer';
+import { refreshAT } from '@/renderer/login/services';
 import { useConferenceStore } from './store';
 
 /** By these the meeting server knows the client. */
@@ -52,6 +53,16 @@ export function initConfSdk(userInfo: Partial<UserInfo>): void {
 export const getConfDeviceId = getInstallationId;
 
 export const updateConfServiceToken = (accessToken: string): void => Conference.updateServiceToken(accessToken);
+
+/** Ends once the meeting client module has a new access token. False: there is none, and whose session is over was asked to sign in again. */
+export async function renewToken(): Promise<boolean> {
+  try {
+    updateConfServiceToken((await refreshAT('conference')).accessToken);
+    return true;
+  } catch {
+    return false;
+  }
+}
 
 /** The signed-in person; after the sign-out whoever the window's meeting was opened for. */
 export function getConfUserInfo(): Partial<UserInfo> {

@@ -32,7 +32,7 @@ const meeting = (conferenceId: string, more: Partial<ConferenceInfo> = {}) =>
 test('a list begins with the first page that has something to show', async () => {
   const pages: Record<string, object> = {
     '': { conferenceList: [meeting('hidden'), meeting('over', { endTime: SOON - 120_000 })], cursor: '2' },
-    2: { conferenceList: [meeting('a'), meeting('hidden too'), meeting('b')], cursor: '3' },
+    2: { conferenceList: [meeting('a'), meeting('hidden too'), meeting('b', { endTime: SOON - 120_000, conferenceState: 1 })], cursor: '3' },
     3: { conferenceList: [meeting('hidden')] },
   };
   server.getConferenceList = ({ cursor = '' }: { cursor?: string }) => pages[cursor];
@@ -42,7 +42,10 @@ test('a list begins with the first page that has something to show', async () =>
   const first = await getConfList();
   expect([first!.confList.map(({ conferenceId }) => conferenceId), first!.cursor]).toEqual([['a', 'b'], '3']);
   expect(await getConfList('3')).toEqual({ confList: [], cursor: undefined });
-  expect(await getConfList('4')).toBeUndefined();
+  pages['4'] = { conferenceList: [], total: 3 };
+  expect(await getConfList('4')).toEqual({ confList: [], total: 3 });
+  // Nobody takes a server that doesn't answer for a free day.
+  expect(await getConfList('5')).toBeUndefined();
 });
 
 test('people of other sites are looked up a hundred at a time; who is not found keeps the place', async () => {

@@ -35,6 +35,9 @@ function leadTime({ serverProfile, localProfile }: ConfConfig): number {
 export const isModifiable = ({ startTime }: Pick<ConferenceInfo, 'startTime'>, confConfig: ConfConfig): boolean =>
   Date.now() < startTime - leadTime(confConfig);
 
+/** A meeting lasts as long as people are in it. */
+const isOver = ({ conferenceState, endTime }: ConferenceInfo): boolean => !conferenceState && endTime <= Date.now();
+
 function buildConfInfo({ startTime, duration }: MeetingPlan) {
   const userId = getUserId();
   return {
@@ -134,21 +137,25 @@ export interface ConfList {
   confList: ConferenceInfo[];
   /** There are more. */
   cursor?: string;
+  /** How many there are on all pages. */
+  total: number;
 }
 
-/** The next page with a meeting that is to be listed. Nothing when there is none, or when the server doesn't tell. */
+/** The next page with a meeting that is to be listed, an empty one when there is none. Nothing: the server doesn't tell. */
 export async function getConfList(cursor?: string): Promise<ConfList | undefined> {
   const userId = getUserId();
   const request = { userId, pageSize: 100, endTimeFrom: Date.now(), onlyCreated: false, conferenceStates: [0, 1] as (0 | 1)[] };
   for (;;) {
     const { result: page } = await ask('getConferenceList', { ...request, cursor });
-    if (!page?.conferenceList.length) return undefined;
-    const conferenceIds = page.conferenceList.map(({ conferenceId }) => conferenceId);
+    if (!page) return undefined;
+    const { conferenceList, cursor: next, total } = page;
+    if (!conferenceList.length) return { confList: [], total };
+    const conferenceIds = conferenceList.map(({ conferenceId }) => conferenceId);
     const { result: relations } = await ask('checkRelations', { userId, conferenceIds });
     if (!relations) return undefined;
     const shown = new Set(relations.result.filter(({ show }) => show).map(({ conferenceId }) => conferenceId));
-    const confList = page.conferenceList.filter(({ conferenceId, endTime }) => shown.has(conferenceId) && Date.now() < endTime);
-    if (confList.length || !page.cursor) return { confList, cursor: page.cursor };
-    cursor = page.cursor;
+    const confList = conferenceList.filter((conference) => shown.has(conference.conferenceId) && !isOver(conference));
+    if (confList.length || !next) return { confList, cursor: next, total };
+    cursor = next;
   }
 }

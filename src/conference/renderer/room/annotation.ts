@@ -27,6 +27,7 @@ interface Surroundings {
   /** Where the own shared screen or window is. */
   sharedPlace(): Place | undefined;
   setFullScreen(on: boolean): void;
+  toast(text: string): void;
 }
 
 /** The one that the meeting's window is on. */
@@ -36,13 +37,18 @@ function ownScreen(): Place {
 }
 
 /** Drawing on what is shared, by the small window with the tools. */
-export function createAnnotation({ conference, people, windows, sharedPlace, setFullScreen }: Surroundings) {
+export function createAnnotation({ conference, people, windows, sharedPlace, setFullScreen, toast }: Surroundings) {
   const store = useConferenceStore();
   /** The window with the tools, while there is one. */
   const band = shallowRef<{ place: Place; isCreator: boolean }>();
   /** What this person may do with lines: six digits, as the media client says it. */
   let clearAnnotatePermission = '000000';
   let penColor = RED;
+
+  function failed(what: string, code: number | string): void {
+    logger.error(what, code);
+    toast(i18n.t('CONFERENCE_MODULE.CONF_OPERATION_FAILURE'));
+  }
 
   const isHost = (key: 'userId' | 'deviceId') =>
     people.localUserMediaInfo?.[key] === store.inConferenceInfo?.[key === 'userId' ? 'chairmanId' : 'chairmanDeviceId'];
@@ -85,7 +91,7 @@ export function createAnnotation({ conference, people, windows, sharedPlace, set
     const shareScreenId = sharedPlace();
     if (!shareScreenId || band.value) return;
     conference.startShareAnnotation({ allCanAnnotate: 1, annotateUserIds: [], shareScreenId }, ({ code, result }) => {
-      if (!result) return logger.error('[startShareAnnotationUI] failed to share annotation', code);
+      if (!result) return failed('nobody can draw:', code);
       annotationPermissionModel(result.annotatePermission);
       penColor = RED;
       openBand(true);
@@ -96,7 +102,7 @@ export function createAnnotation({ conference, people, windows, sharedPlace, set
 
   function endShareAnnotationUI(): void {
     conference.endShareAnnotation({}, ({ code }) => {
-      if (code) logger.error('the drawing goes on:', code);
+      if (code) failed('the drawing goes on:', code);
       else band.value = undefined;
     });
   }
@@ -138,7 +144,7 @@ export function createAnnotation({ conference, people, windows, sharedPlace, set
       else if (type === 'clear') {
         const message = data as BandBrushMessage;
         conference.clearAnnotations({ clearType: message.clearFlag ?? 0 }, ({ code }) => {
-          if (code) logger.error('the lines stay:', code);
+          if (code) failed('the lines stay:', code);
           else addAnnotationUI(message);
         });
       }

@@ -14,6 +14,7 @@ let seen: string;
 let answer: number;
 let fetched: unknown[];
 let list: string[];
+let told: string[];
 
 const background = (kind: string) => async (on: boolean, value: string | number) => {
   if (answer === 0 && (on || seen.startsWith(kind))) seen = on ? `${kind} ${value}` : 'room';
@@ -37,11 +38,13 @@ function open(offer: object = OFFER) {
     fetchPictures: async (...request) => fetched.push(request),
     getProcessor: async () => 'Fast 9000',
     getOffer: async () => offer as typeof OFFER,
+    toast: (text) => told.push(text),
   });
 }
 
 beforeEach(() => {
   fixSysConfig({} as SysConfig);
+  told = [];
   [settings, seen, answer, fetched, list] = [{}, 'room', 0, [], [`${AT}a.png`, 'http://unsafe/b.png', `${AT}..`, `${AT}c.png`]];
 });
 
@@ -90,7 +93,7 @@ test('who clicks quickly gets the last choice', async () => {
   expect([seen, effects.backgroundBlurType]).toEqual(['room', 'NO']);
 });
 
-test('what is refused is not kept, and a missing picture is fetched anew', async () => {
+test('what is refused is told and neither marked nor kept, and a missing picture is fetched anew', async () => {
   const effects = open();
   await effects.initBackgroundBlur(USER);
   effects.showBackgroundBlurWin();
@@ -98,11 +101,12 @@ test('what is refused is not kept, and a missing picture is fetched anew', async
   await effects.chooseBackgroundBlur(0);
   expect(fetched.at(-1)).toEqual([[`${AT}a.png`, `${AT}c.png`], true]);
   await effects.setBeautyEffect(false);
-  expect([effects.beautySwitch, settings]).toEqual([true, {}]);
+  expect([effects.backgroundBlurType, effects.beautySwitch, told.length, settings]).toEqual(['NO', true, 2, {}]);
 });
 
 test('the room changes whether beauty is on, never how much', async () => {
+  const effects = open();
   settings = { 'my.beautyParams': { beautySwitch: true, beautyLevel: 0.4 } };
-  await open().setBeautyEffect(false);
+  await effects.setBeautyEffect(false);
   expect(settings['my.beautyParams']).toEqual({ beautySwitch: false, beautyLevel: 0.4 });
 });

@@ -3,8 +3,10 @@ import { isPlainName } from '@/common/plainName';
 import { isSafeAddress } from '@/common/safeAddress';
 import type { ConfigValues, Storage } from '@/framework/common/stores';
 import { client, configStore, scopedLogger } from '@/framework/renderer';
+import { i18n } from '@/langs';
 import { Conference, EFFECT, type ConfProfile } from '@/platform/media/renderer/conference';
 import type { Conference as ConferenceObject } from '@/platform/media/renderer/conference/types';
+import { toast } from '@/ui/toast';
 import { backgroundAddress, BACKGROUNDS } from '../../common/backgrounds';
 import { askProfile } from '../confConfig';
 
@@ -35,6 +37,7 @@ interface Surroundings {
   getProcessor(): Promise<string>;
   /** What the meeting server offers, and to whom. */
   getOffer(): Promise<Offer>;
+  toast(text: string): void;
 }
 
 const logger = scopedLogger('effects', 'conference');
@@ -48,9 +51,8 @@ const nameOf = (address: string) => address.slice(address.lastIndexOf('/') + 1);
 export type BackgroundPlace = 'NO' | 'blur' | number;
 
 /** What others see of the own camera besides the person. Every meeting begins as the one before has ended. */
-export function createEffects({ conference, settings, fetchPictures, getProcessor, getOffer }: Surroundings) {
-  const { beautySwitch: wasBeautiful = true, beautyLevel = 0.25 } = settings.getItem('my.beautyParams') ?? {};
-  const beautySwitch = ref(wasBeautiful);
+export function createEffects({ conference, settings, fetchPictures, getProcessor, getOffer, toast }: Surroundings) {
+  const beautySwitch = ref(settings.getItem('my.beautyParams')?.beautySwitch ?? true);
   const isAllowed = ref(false);
   const isShowBackgroundBlurWin = ref(false);
   const backgroundBlurImages = ref<{ url: string }[]>([]);
@@ -95,32 +97,39 @@ export function createEffects({ conference, settings, fetchPictures, getProcesso
     });
   }
 
-  async function apply(choice: BackgroundPlace): Promise<void> {
+  /** Answers how it went, and what is to be kept then. */
+  async function change(choice: BackgroundPlace): Promise<[code: number, kept: Partial<BackgroundChoice>]> {
     const { type, backgroundList } = backgroundBlurParms.value;
     if (choice === 'NO') {
-      if (type === 'NO') return;
+      if (type === 'NO') return [EFFECT.DONE, {}];
       // A missing picture has left the room blurred.
       const code = (await conference.setBackgroundBlur(false, 0)) || (await conference.setBackgroundReplace(false, ''));
-      if (code === EFFECT.DONE) keep({ type: 'NO' });
-      else logger.error('the background stays:', code);
-    } else if (choice === 'blur') {
-      const code = await conference.setBackgroundBlur(true, blurRadius);
-      if (code === EFFECT.DONE) keep({ type: 'blur', blur: blurRadius });
-      else logger.error('the background is not blurred:', code);
-    } else {
-      const backgroundAim = backgroundList[choice]!;
-      await fetching;
-      const code = await conference.setBackgroundReplace(true, backgroundAddress(backgroundAim));
-      if (code === EFFECT.DONE) keep({ type: 'replace', backgroundAim });
-      else logger.error('the background is not replaced:', code);
-      if (code === EFFECT.NO_PICTURE) showBackgroundBlurWin(true);
+      return [code, { type: 'NO' }];
     }
+    if (choice === 'blur') return [await conference.setBackgroundBlur(true, blurRadius), { type: 'blur', blur: blurRadius }];
+    const backgroundAim = backgroundList[choice]!;
+    await fetching;
+    return [await conference.setBackgroundReplace(true, backgroundAddress(backgroundAim)), { type: 'replace', backgroundAim }];
+  }
+
+  async function apply(choice: BackgroundPlace): Promise<void> {
+    const [code, kept] = await change(choice);
+    if (code === EFFECT.DONE) return keep(kept);
+    logger.error('the background stays as it was:', choice, code);
+    toast(i18n.t('CONFERENCE_MODULE.CONF_BACKGROUND_FAILED'));
+    if (choice === backgroundBlurType.value) highlight();
+    if (code === EFFECT.NO_PICTURE) showBackgroundBlurWin(true);
   }
 
   async function setBeautyEffect(on: boolean): Promise<void> {
     const code = await conference.setBeautyEffectOption(on, BEAUTY);
-    if (code !== EFFECT.DONE) return logger.error('the beauty effect stays:', code);
+    if (code !== EFFECT.DONE) {
+      logger.error('the beauty effect stays:', code);
+      return toast(i18n.t('OV_BeautySettingFailed'));
+    }
     beautySwitch.value = on;
+    // The level is set elsewhere, perhaps during the meeting.
+    const { beautyLevel = 0.25 } = settings.getItem('my.beautyParams') ?? {};
     settings.setItem('my.beautyParams', { beautySwitch: on, beautyLevel }, true);
   }
 
@@ -169,5 +178,6 @@ export function openEffects(): Effects {
     fetchPictures: (...request) => backgrounds.fetch(...request),
     getProcessor: async () => (await backgrounds.getProcessor())[0],
     getOffer: async () => (await askProfile())?.extension.conferenceVideo.backGround,
+    toast: (text) => toast(text, 'error'),
   });
 }

@@ -34,6 +34,7 @@ function failureText(code: number | string): string {
 
 interface Surroundings {
   conference: Conference;
+  renewToken(): Promise<boolean>;
   joined(result: JoinResult): void;
   /** The window closes, with this text. */
   closeWith(text: string): void;
@@ -41,7 +42,7 @@ interface Surroundings {
 }
 
 /** The way into the meeting, and what may stand in it. */
-export function createJoining({ conference, joined, closeWith, close }: Surroundings) {
+export function createJoining({ conference, renewToken, joined, closeWith, close }: Surroundings) {
   /** Covers the page until the meeting is joined. */
   const confLoading = ref(true);
   const localMicStatus = ref<Flag>(1);
@@ -52,6 +53,9 @@ export function createJoining({ conference, joined, closeWith, close }: Surround
   const isShowPwdTips = ref(false);
   const isWaitingRoom = ref(false);
   let data: ConferenceData;
+  /** The code that was typed last, and whether joining was tried with a new access token. */
+  let code: string | undefined;
+  let hasRenewed = false;
 
   function hide(): void {
     isShowJoinConfWin.value = false;
@@ -60,6 +64,7 @@ export function createJoining({ conference, joined, closeWith, close }: Surround
 
   /** Without a code that the person has typed, the one that belongs to the meeting serves. */
   function ask(typedCode?: string): void {
+    code = typedCode;
     const { confDetail, userInfo } = data;
     const { chairmanCode, participantCode, mediaType } = confDetail.conferenceSettings;
     const isHost = userInfo.userId === confDetail.chairmanId;
@@ -74,6 +79,7 @@ export function createJoining({ conference, joined, closeWith, close }: Surround
 
   function enter(typedCode?: string): void {
     hide();
+    hasRenewed = false;
     ask(typedCode);
   }
 
@@ -89,22 +95,30 @@ export function createJoining({ conference, joined, closeWith, close }: Surround
     leave();
   }
 
+  async function joinAnew(notice: ConfResponse<JoinResult>): Promise<void> {
+    hasRenewed = true;
+    if (await renewToken()) ask(code);
+    else onJoinConf(notice);
+  }
+
   function onJoinConf(notice: ConfResponse<JoinResult>): void {
-    const { code, result } = responseHandler('onJoinConf', notice);
-    const isWrongCode = Number(code) === ConferenceErrorCodes.JOIN_ERR_CONF_WRONG_PASSWORD;
+    const { code: outcome, result } = responseHandler('onJoinConf', notice);
+    const isWrongCode = Number(outcome) === ConferenceErrorCodes.JOIN_ERR_CONF_WRONG_PASSWORD;
     if (result) {
       logger.info('joined', result.conferenceId, 'encrypted:', result.mediaDataEncrypt);
       hide();
       joined(result);
       confLoading.value = false;
-    } else if (HOST_WANTED.has(Number(code))) {
+    } else if (outcome === ConferenceErrorCodes.CONF_HTTP_STATUS_401 && !hasRenewed) {
+      void joinAnew(notice);
+    } else if (HOST_WANTED.has(Number(outcome))) {
       // Whoever waits already has made the choice.
       if (isWaitingRoom.value && !isWrongCode) return;
       hide();
       isShowPwdTips.value ||= isWrongCode;
       isShowJoinConfWin.value = true;
     } else {
-      closeWith(failureText(code));
+      closeWith(failureText(outcome));
     }
   }
 

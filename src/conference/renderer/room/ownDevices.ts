@@ -1,6 +1,6 @@
 import { scopedLogger } from '@/framework/renderer';
 import { i18n } from '@/langs';
-import { DEVICE_FAILED, type Callback, type Flag } from '@/platform/media/renderer/conference';
+import { DEVICE_FAILED, type Callback, type Flag, type OwnDevice } from '@/platform/media/renderer/conference';
 import type { Conference } from '@/platform/media/renderer/conference/types';
 import { ConferenceConstants } from '../../common/constants';
 import { useConferenceStore } from '../store';
@@ -30,6 +30,9 @@ const TEXTS = {
   },
 };
 
+/** What the person reads when a device gives nothing. */
+const FAILURES: Record<OwnDevice, string> = { microphone: 'CONFERENCE_MODULE.CONF_MICROPHONE_FAILED', camera: 'OV_BeautyFailedStartCamera' };
+
 /** How good the own picture may be: "Standard" and "HD". */
 const PROFILES = [
   { bitrate: 500, frameRate: 15, width: 640, height: 360 },
@@ -50,16 +53,16 @@ export function createOwnDevices({ conference, people, checkNetShowTips, toast }
   /** The camera went off with the screen, and nobody has touched it since. */
   let isLockScreen = false;
 
-  const done =
-    (what: string): Callback =>
+  const tellFailed = (devices: readonly OwnDevice[]) => toast(devices.map((device) => i18n.t(FAILURES[device])).join('\n'));
+  const switched =
+    (device: OwnDevice): Callback =>
     ({ code, msg }) => {
-      if (code) logger.error(what, 'failed:', code, msg);
+      if (!code) return;
+      logger.error('switching the', device, 'failed:', code, msg);
+      if (code === DEVICE_FAILED) tellFailed([device]);
+      else toast(i18n.t('CONFERENCE_MODULE.CONF_OPERATION_FAILURE'));
     };
-  const muteCamera = (enableCamera: Flag) =>
-    conference.muteCamera({ targetUserId: 'self', enableCamera }, (response) => {
-      done('switching the camera')(response);
-      if (response.code === DEVICE_FAILED) toast(i18n.t('OV_BeautyFailedStartCamera'));
-    });
+  const muteCamera = (enableCamera: Flag) => conference.muteCamera({ targetUserId: 'self', enableCamera }, switched('camera'));
 
   /** Guests who want to be heard or seen need the right to it, and that the host has nothing against it. */
   function isAllowed(device: keyof typeof TEXTS): boolean {
@@ -81,7 +84,7 @@ export function createOwnDevices({ conference, people, checkNetShowTips, toast }
   return {
     muteself(enableMic: Flag, cause: Cause = CONF_NOTIFY_SELF): void {
       checkNetShowTips();
-      if (announce('enableMic', enableMic, cause)) conference.mute({ targetUserId: 'self', enableMic }, done('switching the microphone'));
+      if (announce('enableMic', enableMic, cause)) conference.mute({ targetUserId: 'self', enableMic }, switched('microphone'));
     },
 
     cameraself(enableCamera: Flag, cause: Cause = CONF_NOTIFY_SELF): void {
@@ -100,6 +103,10 @@ export function createOwnDevices({ conference, people, checkNetShowTips, toast }
       if (isLocked ? !people.localUserMediaInfo?.camera : !isLockScreen) return;
       isLockScreen = isLocked;
       muteCamera(isLocked ? 0 : 1);
+    },
+
+    follow(): void {
+      conference.onDevicesFailed(tellFailed);
     },
 
     /** 0 or 1, as in the dialog. */

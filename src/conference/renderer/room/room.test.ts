@@ -34,6 +34,16 @@ test.each([
   expect(close.mock.calls).toEqual([WINDOW_CLOSES]);
 });
 
+test('whose access token is too old joins with a new one; who gets none reads that joining failed', async () => {
+  start({ userId: '2' });
+  room.joining.enter('99');
+  raise('onJoinConf', { code: 401, msg: '' });
+  await expect.poll(() => calls.join.mock.calls.map(([{ code }]) => code as string)).toEqual(['22', '99', '99']);
+  expect(close).not.toHaveBeenCalled();
+  raise('onJoinConf', { code: 401, msg: '' });
+  expect([room.toast.text, close.mock.calls]).toEqual(['401: Authentication failed.', [WINDOW_CLOSES]]);
+});
+
 test('whoever comes before the host waits, or enters with the code of the host', () => {
   start({ userId: '2' });
   const joined = () => calls.join.mock.calls.map(([{ code, enableCamera }]) => [code, enableCamera]);
@@ -113,11 +123,16 @@ test('nothing is seen of somebody whose picture stands still', () => {
   expect(room.people.originUserList).toMatchObject([{ camera: 1 }]);
 });
 
-test('without a camera, or while another program has it, the person reads so', () => {
+test('whose camera or microphone is missing, taken or pulled out reads so', () => {
   join();
-  calls.muteCamera.mockImplementation((_request, done) => done({ code: '100002', msg: '' }));
+  const [noMicrophone, noCamera] = ['microphone', 'camera'].map((device) => `Check if the ${device} is occupied or damaged.`);
+  for (const name of ['mute', 'muteCamera'] as const) calls[name].mockImplementation((_request, done) => done({ code: '100002', msg: '' }));
   room.devices.cameraself(1);
-  expect(room.toast.text).toBe('Check if the camera is occupied or damaged.');
+  expect(room.toast.text).toBe(noCamera);
+  room.devices.muteself(1);
+  expect(room.toast.text).toBe(noMicrophone);
+  raise('onDevicesFailed', ['microphone', 'camera']);
+  expect(room.toast.text).toBe(`${noMicrophone}\n${noCamera}`);
   world.cameras = [];
   room.devices.cameraself(1);
   expect(room.toast.text).toBe('No camera detected.');

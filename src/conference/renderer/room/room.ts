@@ -6,6 +6,7 @@ import type { Conference } from '@/platform/media/renderer/conference/types';
 import { ConferenceConstants } from '../../common/constants';
 import { shareProfileOf } from '../confConfig';
 import type { ConferenceData } from '../conferenceData';
+import { ConferenceErrorCodes } from '../responses';
 import { useConferenceStore } from '../store';
 import { createAnnotation } from './annotation';
 import { createAnnouncements } from './announcements';
@@ -38,8 +39,8 @@ interface RoomParts {
   close: CloseWindow;
   /** Whether the system has a network. */
   isOnline(): boolean;
-  /** Fetches a new access token, which reaches the meeting by itself. */
-  refreshToken(): void;
+  /** Fetches a new access token, which reaches the meeting by itself. False: there is none. */
+  renewToken(): Promise<boolean>;
   /** Makes the meeting client module ready for the person. */
   introduce(userInfo: ConferenceData['userInfo']): void;
   effects: Effects;
@@ -47,7 +48,7 @@ interface RoomParts {
 }
 
 /** One stay in a meeting, as its page shows it. */
-export function createRoom({ conference, close, isOnline, refreshToken, introduce, effects, windows }: RoomParts) {
+export function createRoom({ conference, close, isOnline, renewToken, introduce, effects, windows }: RoomParts) {
   const store = useConferenceStore();
   const toast = createToast();
   const people = createPeople(conference);
@@ -64,10 +65,12 @@ export function createRoom({ conference, close, isOnline, refreshToken, introduc
     windows,
     sharedPlace: () => sharing.shareScreenId,
     setFullScreen: (on) => (stage.isFullScreen = on),
+    toast: toast.show,
   });
   const leaving = createLeaving({ conference, close, isOnline, isJoined, left: sharing.end, toast: toast.show });
   const joining = createJoining({
     conference,
+    renewToken,
     closeWith: leaving.closeWith,
     close: () => close(ConferenceConstants.CLOSE_WIN_TYPE_DIRECTLY),
     joined(result) {
@@ -77,7 +80,7 @@ export function createRoom({ conference, close, isOnline, refreshToken, introduc
       speakers.enable();
     },
   });
-  const waitingList = createWaitingList(conference);
+  const waitingList = createWaitingList(conference, toast.show);
 
   /** Tells when the computer has no network. What the person wants is tried all the same. */
   function checkNetShowTips(kind?: typeof ConferenceConstants.CONF_OPERATION_FAILURE): void {
@@ -100,6 +103,7 @@ export function createRoom({ conference, close, isOnline, refreshToken, introduc
     people.follow();
     waitingList.follow();
     joining.follow();
+    devices.follow();
     wishes.follow();
     announcements.follow();
     sharing.follow();
@@ -118,7 +122,7 @@ export function createRoom({ conference, close, isOnline, refreshToken, introduc
       if (attempt >= LAST_TRY) leaving.exit(END_REASON.NETWORK);
     });
     conference.onWsReconnected(() => logger.info('reconnected'));
-    conference.onServiceTokenExpired(refreshToken);
+    conference.onServiceTokenExpired(() => void renewToken());
     conference.onRtcInit(followMedia);
     conference.onNetWorkError(() => logger.info('the network is lost'));
   }
@@ -186,8 +190,10 @@ export function createRoom({ conference, close, isOnline, refreshToken, introduc
     editNickName(name: string): void {
       checkNetShowTips(ConferenceConstants.CONF_OPERATION_FAILURE);
       conference.changeNickName(name, ({ code }) => {
-        if (code) logger.error('the name stays:', code);
-        else conference.setNickname(name);
+        if (!code) return conference.setNickname(name);
+        logger.error('the name stays:', code);
+        const isRefused = code === ConferenceErrorCodes.CONF_ERR_TOPIC_RICK_CONTROL;
+        toast.show(i18n.t(isRefused ? 'CONFERENCE_MODULE.CONF_NAME_REFUSED' : 'CONFERENCE_MODULE.CONF_OPERATION_FAILURE'));
       });
     },
   };

@@ -37,7 +37,7 @@ export function testRoom() {
   vi.stubGlobal('localStorage', { getItem: () => null });
   vi.stubGlobal('screen', { availLeft: 0, availTop: 0 });
   setActivePinia(createPinia());
-  const world = { isOnline: true, cameras: [{}], users: [RECORD] };
+  const world = { isOnline: true, isSignedIn: true, cameras: [{}], users: [RECORD] };
   const handlers: Record<string, (...args: unknown[]) => void> = {};
   const known: Record<string, unknown> = {
     getLocalUser: () => world.users[0],
@@ -56,7 +56,7 @@ export function testRoom() {
     conference: conference as unknown as Conference,
     close,
     isOnline: () => world.isOnline,
-    refreshToken: () => undefined,
+    renewToken: async () => world.isSignedIn,
     introduce: () => undefined,
     effects: { initBackgroundBlur: async () => undefined } as unknown as Effects,
     windows,

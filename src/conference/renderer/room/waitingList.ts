@@ -1,5 +1,6 @@
 import { reactive, shallowRef } from 'vue';
 import { scopedLogger } from '@/framework/renderer';
+import { i18n } from '@/langs';
 import type { WaitingUser } from '@/platform/media/renderer/conference';
 import type { Conference } from '@/platform/media/renderer/conference/types';
 import { normalizeNickname } from '../util';
@@ -7,7 +8,7 @@ import { normalizeNickname } from '../util';
 const logger = scopedLogger('waitingList', 'conference');
 
 /** Guests whom the host has to let in; nobody for all others. */
-export function createWaitingList(conference: Conference) {
+export function createWaitingList(conference: Conference, toast: (text: string) => void) {
   const originWaitingRoomUsers = shallowRef<readonly WaitingUser[]>([]);
 
   function refresh(): void {
@@ -22,8 +23,9 @@ export function createWaitingList(conference: Conference) {
     /** Who is refused can't come back. */
     decide(users: readonly WaitingUser[], isAdmitted: boolean): void {
       conference.agreeWaitingUsers([...users], isAdmitted ? '1' : '0', ({ code }) => {
-        if (code) logger.error('the guests still wait:', code);
-        else refresh();
+        if (!code) return refresh();
+        logger.error('the guests still wait:', code);
+        toast(i18n.t('CONFERENCE_MODULE.CONF_OPERATION_FAILURE'));
       });
     },
 
