@@ -36,6 +36,8 @@ export interface ServedGroup {
   crossSite: number | null;
   /** The user manages it. */
   isadmin: boolean;
+  /** Neither a team nor a class. */
+  isChatGroup: boolean;
 }
 
 /** What messaging shows of a group's services. `open`: the person wants to see one. */
@@ -51,8 +53,8 @@ interface GroupServiceList {
   groupServicePage: Component<{ group: ServedGroup; item: TeamServiceItem }>;
   /** For the panel beside the box. `isRefused`: somebody of another site can't use it. */
   transTeamInfoList(group: ServedGroup): Promise<(TeamServiceItem & { isRefused: boolean })[]>;
-  /** Gives a new chat group its services. */
-  transSyncTeam(group: { groupId: string; siteId?: number }): Promise<unknown>;
+  /** Gives a new chat group its services. False where that failed. */
+  transSyncTeam(group: { groupId: string; siteId?: number }): Promise<boolean>;
 }
 /** What the shown page of a service can be asked for. */
 export interface ServicePage {

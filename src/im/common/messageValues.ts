@@ -38,6 +38,7 @@ export const SEND_MSG_STATUS = {
   NOT_FRIEND_TIP: 7,
   NOT_FRIENDS_GROUP_TIP: 8,
   INVITED_TIP: 9,
+  /** Who isn't in the group, or not yet. */
   REFUSED_TIP: 10,
   GROUP_ENCRYPT_TIP: 11,
   GLOBAL_GROUP_TIP: 12,

@@ -53,8 +53,12 @@ export function createSocialNetwork(parts: SocialParts, access = snsAccess) {
   const contact = new Contact(sns, access, parts, contacts, groupService, headInfo);
   const groupNotifySync = new GroupNotifySync(sns, parts, groupService, friendNotify);
   const groupRequests = new GroupRequests({ ...parts, sns, members, groupNotifySync });
+  const groupActions = new GroupActions({ ...parts, sns, groupService, members, headInfo, groupNotifySync, deletedChats });
   const people = { sns, groups, groupNotifySync, groupRequests, newFriends, friendNotifySync, userProfiles };
   const pushHandlers = new PushHandlers({ ...parts, ...people });
+
+  /** They go on with what servers have left undone. */
+  const unfinished = [changedGroups, pushHandlers, groupActions];
 
   eventBus.on('receivedPushNotify', (push) => pushHandlers.receive(push));
   eventBus.on('create-scene-group-sucessful', (group) => logged(addSceneGroup(parts, group)));
@@ -76,7 +80,7 @@ export function createSocialNetwork(parts: SocialParts, access = snsAccess) {
     friendRequests: new FriendRequests({ ...parts, sns, contact, newFriends, friendNotify }),
     newFriends,
     userProfiles,
-    groupActions: new GroupActions({ ...parts, sns, groupService, members, headInfo, groupNotifySync, deletedChats }),
+    groupActions,
     groupNotifyText: new GroupNotifyText(sns, parts),
     groupHelper: new SnsGroupHelper(sns, access, parts),
     contact,
@@ -93,8 +97,7 @@ export function createSocialNetwork(parts: SocialParts, access = snsAccess) {
       const friends = contacts.initConstact(hasSession);
       const notices = friends.then(() => logged(friendNotifySync.getFrdNotifyAsync()));
       const push = logged(pushService.handleLogin());
-      void logged(changedGroups.resume());
-      void logged(pushHandlers.resume());
+      for (const each of unfinished) void logged(each.resume());
       if (hasSession) {
         await Promise.all([
           friends,
@@ -115,8 +118,7 @@ export function createSocialNetwork(parts: SocialParts, access = snsAccess) {
 
     /** Nobody has to wait for what it does. */
     logout(): void {
-      changedGroups.end();
-      pushHandlers.end();
+      for (const each of unfinished) each.end();
       pushService.handleLogout();
       void logged(snsService.logoutSNS());
     },

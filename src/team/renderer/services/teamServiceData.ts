@@ -1,7 +1,7 @@
 import type { ServedGroup, TeamServiceItem } from '@/common/offers/team';
 import { useRootStore } from '@/renderer/store/root';
 import { DISPLAY_AT, TeamServiceType } from '../../common/constants';
-import { requestTeamInfo, requestTeamServicesTodo } from '../imsnsServices';
+import { requestSyncTeam, requestTeamInfo, requestTeamServicesTodo } from '../imsnsServices';
 import { useTeamStore } from '../store';
 
 /** What is new in the group, for the bubbles. Where it can't be had, what was there last. */
@@ -16,7 +16,9 @@ export async function getServiceBubbles(group: ServedGroup): Promise<{ services:
 /** The group's services at all their places; where they can't be had, those that were there last. */
 export async function getTeamInfoList(group: ServedGroup): Promise<readonly TeamServiceItem[] | undefined> {
   const { teamInfolist } = useTeamStore();
-  const services = await requestTeamInfo(group);
+  let services = await requestTeamInfo(group);
+  // It has never got any: that failed when the group was made.
+  if (services?.length === 0 && group.isadmin && group.isChatGroup && (await requestSyncTeam(group))) services = await requestTeamInfo(group);
   if (services) teamInfolist.keep(group.groupId, services);
   return teamInfolist.get(group.groupId);
 }

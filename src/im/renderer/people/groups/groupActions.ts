@@ -2,9 +2,11 @@ import { GROUP_SERVICE_LIST } from '@/common/offers/team';
 import { injector } from '@/framework/common/injector';
 import { i18n } from '@/langs';
 import { SEND_MSG_STATUS } from '../../../common/messageValues';
+import { quietly } from '../../database';
 import type { SnsClient } from '../../sns/client';
 import type { InvitationReply } from '../../sns/operations';
 import { newGroupConversation } from '../../store/conversations';
+import { UntilDone } from '../../untilDone';
 import type { DeletedChats } from '../deletedChats';
 import { GROUP_PICTURE, type HeadInfoCache } from '../headInfo';
 import { isNoNickName } from '../names';
@@ -29,11 +31,26 @@ interface GroupParts extends Pick<SocialParts, 'store' | 'root' | 'database' | '
 
 /** What the user does with groups. Each tells what came of it; who is in a group then is what the server says. */
 export class GroupActions {
-  constructor(private readonly parts: GroupParts) {}
+  /** New groups that still need their services. */
+  readonly #services: UntilDone<{ groupId: string; siteId?: number }>;
+
+  constructor(private readonly parts: GroupParts) {
+    const serve = async (group: { groupId: string; siteId?: number }) => (await injector.get(GROUP_SERVICE_LIST)?.transSyncTeam(group)) ?? true;
+    this.#services = new UntilDone('unserved_groups', parts.database, ({ groupId }) => groupId, serve);
+  }
+
+  /** Goes on with what the last session has left. */
+  resume(): Promise<void> {
+    return this.#services.resume();
+  }
+
+  end(): void {
+    this.#services.end();
+  }
 
   /** Makes a group and lists its chat. Its id; nothing when there is none. */
   async create(people: readonly AnyPerson[], grpName: string): Promise<string | undefined> {
-    const { groupService, mesBox, root, sns, store } = this.parts;
+    const { database, groupService, mesBox, root, sns, store } = this.parts;
     const { userList } = setUserList([...people], root.userInfo);
     const near = userList[root.userInfo.siteId ?? 0] ?? [];
     const far = people.filter((person) => !near.includes(idOf(person)));
@@ -52,17 +69,23 @@ export class GroupActions {
 
     const grpID = String(reply.grpID);
     // The group's chat needn't wait for its services.
-    void injector.get(GROUP_SERVICE_LIST)?.transSyncTeam({ groupId: grpID, siteId: root.userInfo.siteId });
+    void quietly(this.#services.do({ groupId: grpID, siteId: root.userInfo.siteId }));
     // People of other sites can only be asked once the group is there.
     const answer = far.length ? (await this.#invite(grpID, far, '', 1))?.InviteToJoinGrpRsp : {};
     await groupService.ensureGroup(grpID);
     const group = { grpID, grpName, grpTags: 0, srvAttributes: '', grpManagerUID: root.userInfo.userId ?? '' };
     await store.ConvListFromFriendList(newGroupConversation(group));
     const replies = [reply, answer ?? { failUserList: far.map(idOf) }];
-    const missing = new Set(replies.flatMap(refusedBy).map(String));
-    const invited = people.filter((person) => !missing.has(idOf(person))).map((person) => isNoNickName(nameOf(person)));
-    const text = i18n.t('IM_MODULE.OV_Notify_You_Invites', [invited]);
-    await store.addLocalTip({ chatType: 'groupchat', id: grpID }, { status: SEND_MSG_STATUS.INVITED_TIP, text });
+    const failed = new Set(replies.flatMap(refusedBy).map(String));
+    const asked = people.filter((person) => !failed.has(idOf(person)));
+    const members = new Set((await database.queryMembers(grpID)).map(({ user_id }) => user_id));
+    // Nobody is known to be missing while the members can't be had.
+    const isWaiting = (person: AnyPerson) => members.size > 0 && !members.has(idOf(person));
+    const namesOf = (some: readonly AnyPerson[]) => some.map((person) => isNoNickName(nameOf(person)));
+    const invited = namesOf(asked.filter((person) => !isWaiting(person)));
+    if (invited.length) await this.#say(grpID, SEND_MSG_STATUS.INVITED_TIP, i18n.t('IM_MODULE.OV_Notify_You_Invites', [invited]));
+    const waiting = namesOf(asked.filter(isWaiting));
+    if (waiting.length) await this.#say(grpID, SEND_MSG_STATUS.REFUSED_TIP, i18n.t('IM_MODULE.OV_Notify_Not_Accepted_Yet', [waiting]));
     await this.#tellRefusals(grpID, replies);
     return grpID;
   }
@@ -176,20 +199,22 @@ export class GroupActions {
 
   /** Names those who are not in the group after all. */
   async #tellRefusals(id: string, replies: readonly InvitationReply[]): Promise<void> {
-    const { headInfo, store } = this.parts;
-    const chat = { chatType: 'groupchat', id } as const;
+    const { headInfo } = this.parts;
     const nameById = async (userId: string) => isNoNickName((await headInfo.getHeadInfo(userId, 1)).name);
     const failed = [...new Set(replies.flatMap(({ failUserList = [] }) => failUserList).map(String))];
     if (failed.length) {
       const users = await Promise.all(failed.map(async (uid) => ({ uid, uname: await nameById(uid) })));
-      await store.addLocalTip(chat, { status: SEND_MSG_STATUS.NOT_FRIENDS_GROUP_TIP, text: JSON.stringify(users) });
+      await this.#say(id, SEND_MSG_STATUS.NOT_FRIENDS_GROUP_TIP, JSON.stringify(users));
     }
     const unwilling = replies.flatMap(({ failUserCauses = [] }) => failUserCauses);
     if (unwilling.length) {
       const names = await Promise.all(unwilling.map(({ userID }) => nameById(String(userID))));
-      const text = i18n.t('IM_MODULE.OV_Message_RejectsJoin_Group', [names]);
-      await store.addLocalTip(chat, { status: SEND_MSG_STATUS.REFUSED_TIP, text });
+      await this.#say(id, SEND_MSG_STATUS.REFUSED_TIP, i18n.t('IM_MODULE.OV_Message_RejectsJoin_Group', [names]));
     }
+  }
+
+  #say(id: string, status: number, text: string): Promise<void> {
+    return this.parts.store.addLocalTip({ chatType: 'groupchat', id }, { status, text });
   }
 }
 

@@ -1,4 +1,6 @@
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { GROUP_SERVICE_LIST } from '@/common/offers/team';
+import { injector } from '@/framework/common/injector';
 import { SEND_MSG_STATUS } from '../../../common/messageValues';
 import { socialWorld } from '../../../testing';
 
@@ -35,6 +37,27 @@ test('a group has the friends of all sites; whom the server refuses is named in 
   expect(record.groups.memberIds(other)).toHaveLength(2);
   expect(await database.queryTipStatuses(other, [SEND_MSG_STATUS.NOT_FRIENDS_GROUP_TIP])).toHaveLength(1);
   expect(store.conversationOf(other)?.lastMessage).toBe('You invited Ada to the group chat.');
+});
+
+test('who has to accept first is named apart; a group that failed to get its services gets them later', async () => {
+  const { database, record, store } = world;
+  const { friends } = await befriend(['Ada', 'DE'], ['Bo', 'DE'], ['Cy', 'DE']);
+  record.groupRequests.freeSize = 2;
+  const served = vi.fn().mockResolvedValueOnce(false).mockResolvedValue(true);
+  injector.register(GROUP_SERVICE_LIST, { transSyncTeam: served } as never);
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
+  try {
+    const id = (await store.createGroup(friends, ''))!;
+    const texts = (await database.queryMessagesBefore(id, 9)).map(({ msg_content }) => msg_content);
+    expect(texts).toEqual(['Invitation not accepted yet: Bo and Cy', 'You invited Ada to the group chat.']);
+    expect(store.conversationOf(id)?.lastMessage).toBe('You invited Ada to the group chat.');
+    await vi.waitFor(() => {
+      vi.advanceTimersByTime(2000);
+      expect(served.mock.calls).toEqual([[{ groupId: id, siteId: 7 }], [{ groupId: id, siteId: 7 }]]);
+    });
+  } finally {
+    vi.useRealTimers();
+  }
 });
 
 test.each([
