@@ -202,7 +202,7 @@ export const PAGE_COLUMNS = [
   '_id', 'user_id', 'chat_type', 'msg_status', 'send_msg_status', 'msg_content_type', 'msg_content', 'msg_date',
   'msg_id', 'sender_id', 'receicer_id', 'sender_name', 'seq', 'pic_mts_url', 'pic_forward_url', 'media_size',
   'media_remark', 'mts_download_status', 'msg_info_type', 'media_time', 'msg_crypto_version', 'msg_iv', 'msg_file_key', 'msg_file_mid',
-  'pic_length_width', 'media_thumbnail', 'revoke_time', 'media_url',
+  'pic_length_width', 'media_thumbnail', 'revoke_time', 'media_url', 'msg_data1',
 ] as const satisfies Column<'t_message'>[];
 
 export const CONVERSATION_COLUMNS = [

@@ -165,7 +165,7 @@ test('what was told as failed does not happen later, unless the person sends it 
   await until(() => expect(store.isOffline).toBe(true));
   await pass(5000, async () => {
     await store.recall(first.msg_id!);
-    for (const text of ['deleted', 'again']) await store.sendText(chat, text);
+    for (const text of ['deleted', 'again']) await store.sendText(chat, text, [ann.userId]);
   });
   const failed = () => store.messageList.filter(({ send_msg_status }) => send_msg_status === SEND_FAIL);
   await until(() => expect(failed().map(({ msg_content }) => msg_content)).toEqual(['deleted', 'again']));
@@ -178,6 +178,8 @@ test('what was told as failed does not happen later, unless the person sends it 
   await until(() => expect(ann.texts).toEqual(['first', 'last']));
   await store.resend(failed()[0]!.msg_id!);
   await until(() => expect(ann.texts).toEqual(['first', 'last', 'again']));
+  // Whom it mentions is alerted all the same.
+  expect(ann.received.at(-1)).toMatchObject({ refer: `${ann.userId}|` });
 });
 
 test('what was missed comes in order and once, many messages a call, and is counted', async () => {

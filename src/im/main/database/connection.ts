@@ -18,6 +18,13 @@ const INDEXES = [
   'member_user ON t_group_member (user_id)',
 ];
 
+/** New friends' first messages were once stored without an id, so that what happened to one happened to all. */
+const NAME_GREETINGS = `
+  UPDATE t_conversation SET msg_id = greeting.id
+    FROM (SELECT user_id, 'greeting-' || MAX(_id) AS id FROM t_message WHERE msg_id = '' GROUP BY user_id) AS greeting
+    WHERE t_conversation.user_id = greeting.user_id AND msg_id = '';
+  UPDATE t_message SET msg_id = 'greeting-' || _id WHERE msg_id = '';`;
+
 /** One open database. Everything runs at once, so what stands in one function is never interleaved with another's. */
 export class Connection {
   private readonly statements = new Map<string, Driver.Statement>();
@@ -41,6 +48,7 @@ export class Connection {
       }
       const connection = new Connection(driver);
       connection.transaction(() => connection.migrate());
+      connection.nameGreetings();
       return connection;
     } catch (error) {
       driver.close();
@@ -71,6 +79,14 @@ export class Connection {
       this.statements.set(sql, statement);
     }
     return statement;
+  }
+
+  private nameGreetings(): void {
+    try {
+      this.transaction(() => void this.driver.exec(NAME_GREETINGS));
+    } catch {
+      // What is damaged shows when it takes no more messages. Until then it can be read.
+    }
   }
 
   private migrate(): void {

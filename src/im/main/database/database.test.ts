@@ -221,6 +221,20 @@ test('an older database gets the columns that it lacks, all or none', async () =
   expect(await database.queryMessagePage(1, 5, 'played', 'ASC', '9')).toMatchObject([{ revoke_time: '5' }]);
 });
 
+test('new friends’ greetings of earlier versions get ids of their own, which their conversations know', async () => {
+  const database = start();
+  await database.init('lena');
+  for (const userId of ['omar', 'mei']) {
+    await database.insertMessage({ ...text(userId, 1), msgId: '' });
+    await database.saveConversation({ userId, msgId: '', chatType: 1 } as never);
+  }
+  await database.close();
+  await database.init('lena');
+  const ids = await Promise.all(['omar', 'mei'].map(async (userId) => (await database.queryMessagesBefore(userId, 1))[0]!.msg_id!));
+  expect(new Set([...ids, '']).size).toBe(3);
+  expect((await database.queryConversations()).map(({ msg_id }) => msg_id).sort()).toEqual(ids.sort());
+});
+
 test('pages follow the number exactly, and from the oldest row held nothing repeats or is missed', async () => {
   const database = start();
   await database.init('1');

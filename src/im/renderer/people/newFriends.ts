@@ -52,6 +52,7 @@ export class NewFriends {
     const userId = friend.frdUID;
     const name = friend.remarkName || friend.nickName;
     const now = Date.now();
+    const msgId = crypto.randomUUID();
     eventBus.emit('change-search-modal', friend);
     // The server doesn't know yet what the user calls them.
     if (friend.remarkName) await this.friendSettings.tellRemark(friend);
@@ -67,7 +68,7 @@ export class NewFriends {
       userId,
       userName: name,
       image_url: friend.imageURL,
-      msgId: '',
+      msgId,
       lastMessage: greeting,
       lastMessageDate: now,
       msgUnreadNum: 1,
@@ -76,7 +77,7 @@ export class NewFriends {
     await database.insertMessage({
       senderId: userId,
       userId,
-      msgId: '',
+      msgId,
       chatType: CHAT_TYPE.SINGLE,
       msgContent: greeting,
       msgDate: now,

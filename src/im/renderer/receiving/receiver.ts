@@ -288,20 +288,21 @@ export class Receiver {
     if (arrivals.length) arrived(arrivals);
   }
 
-  /** What the new conversations are called. A group that the user isn't in gets none. */
+  /** What the new conversations are called, and groups that nobody has named yet. A group that the user isn't in gets none. */
   async #introduce(arrivals: Arrival[]): Promise<Map<string, Conversation>> {
     const { store, session } = this.parts;
     const { database, social } = session;
     const known = new Map<string, Conversation>();
     const asked = new Set<string>();
     for (const { conversationId: userId, isGroup } of arrivals) {
-      if (asked.has(userId) || store.conversationOf(userId)) continue;
+      const listed = store.conversationOf(userId);
+      if (asked.has(userId) || (listed && (!isGroup || listed.userName))) continue;
       asked.add(userId);
       if (!isGroup) {
         const [user] = await this.#insist(() => database.queryUser(userId));
         const userName = user?.remark_name || user?.nick_name || store.nameOf(userId);
         known.set(userId, { userId, chatType: CHAT_TYPE.SINGLE, userName, image_url: user?.image_url || getDefultUrl(userId) });
-      } else if (await this.#insist(() => social.groupService.ensureGroup(userId))) {
+      } else if (listed || (await this.#insist(() => social.groupService.ensureGroup(userId)))) {
         const group = await this.#insist(() => store.describeGroup(userId));
         known.set(userId, { userId, chatType: CHAT_TYPE.GROUP, ...group });
       }

@@ -2,7 +2,7 @@ import { defineStore } from 'pinia';
 import { scopedLogger } from '@/framework/common/logger';
 import { useRootStore } from '@/renderer/store/root';
 import { ASSISTANT_CONVERSATION_ID, CHAT_TYPE } from '../../common/messageValues';
-import { SignedOut } from '../database';
+import { quietly, SignedOut } from '../database';
 import type { ConversationRecord } from '../records';
 import type { Chat, Session } from '../session';
 import { kindOf } from '../messages/kinds';
@@ -52,6 +52,7 @@ export const useImsnsStore = defineStore('imsns', () => {
   const tips = standingTips(list, chats, sends, root, session);
   const mentioning = mentions(session);
   const faces = groupFaces(session);
+  const naming = profiles(list, chats, social, faces, session);
   const friending = friends(session);
 
   function cleanSNSCache(): void {
@@ -112,7 +113,7 @@ export const useImsnsStore = defineStore('imsns', () => {
     ...mentioning,
     ...faces,
     tipArrival: tips.tipArrival,
-    ...profiles(list, chats, social, faces, session),
+    ...naming,
     ...friending,
     ...groups(session),
 
@@ -125,6 +126,7 @@ export const useImsnsStore = defineStore('imsns', () => {
         list.updateConversations(rows.map(listedRecord).reverse());
         if (rows.length < size) break;
       }
+      void quietly(naming.nameGroups());
       await mentioning.restoreMentions();
     },
     /** Forgets everything about the person who has signed out. */

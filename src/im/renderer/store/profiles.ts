@@ -27,12 +27,19 @@ export function profiles(
   async function nameConversation(id: string): Promise<void> {
     const conversation = list.conversationOf(id);
     if (!conversation || conversation.grpName) return;
-    const { groupService, headInfo } = session().social;
-    const isGroup = conversation.chatType === CHAT_TYPE.GROUP;
-    const userName = isGroup ? await groupService.getGroupName(id) : (await headInfo.getHeadInfo(id, CHAT_TYPE.SINGLE)).name;
+    if (conversation.chatType === CHAT_TYPE.GROUP) {
+      // The group's data never came.
+      if (!(await nameGroup(id))) await session().social.groupService.ensureGroup(id);
+      return;
+    }
+    const { name: userName } = await session().social.headInfo.getHeadInfo(id, CHAT_TYPE.SINGLE);
     list.changeConversation(id, { userName });
-    // The group's data never came.
-    if (isGroup && !userName) await groupService.ensureGroup(id);
+  }
+
+  async function nameGroup(id: string): Promise<string> {
+    const userName = await session().social.groupService.getGroupName(id);
+    list.changeConversation(id, { userName });
+    return userName;
   }
 
   /** What a conversation says of its group, as it is stored now. */
@@ -51,6 +58,12 @@ export function profiles(
   return {
     nameConversation,
     describeGroup,
+    /** So that they are found and named before their rows are drawn. One after the other: nothing waits for it. */
+    async nameGroups(): Promise<void> {
+      for (const { userId, userName, chatType } of list.conversationListSpec.value) {
+        if (chatType === CHAT_TYPE.GROUP && !userName) await nameGroup(userId);
+      }
+    },
 
     /** A group was fetched anew. */
     async showGroup(groupId: string): Promise<void> {

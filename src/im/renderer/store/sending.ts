@@ -257,8 +257,9 @@ export function sending(list: ConversationList, chats: OpenChat, social: SocialL
   return {
     /** Sends a text, in groups with the ids of the members that it mentions; its message's id. */
     async sendText(chat: Chat, text: string, mentioned: readonly string[] = []): Promise<string> {
-      const row = { ...rowOf(chat, crypto.randomUUID()), msgContent: text, msgContentType: MSG_CONTENT_TYPE.TEXT };
-      await send(chat, { row, message: textMessage(chat, row, text, mentioned) });
+      const refer = [...new Set(mentioned)].map((each) => `${each}|`).join('');
+      const row = { ...rowOf(chat, crypto.randomUUID()), ...textFields(text, refer) };
+      await send(chat, { row, message: textMessage(chat, row, text, refer) });
       return row.msgId;
     },
 
@@ -272,12 +273,12 @@ export function sending(list: ConversationList, chats: OpenChat, social: SocialL
     },
 
     /** Sends a failed text again, as the newest message of the open chat. */
-    async resendText({ msg_id: messageId, msg_content: content }: ChatMessage): Promise<void> {
+    async resendText({ msg_id: messageId, msg_content: content, msg_data1: refer }: ChatMessage): Promise<void> {
       const chat = chats.messageWindow.value;
       if (!chat) return;
       const text = content ?? '';
-      const row = { ...rowOf(chat, messageId!), msgContent: text, msgContentType: MSG_CONTENT_TYPE.TEXT };
-      await send(chat, { row, message: textMessage(chat, row, text), isAgain: true });
+      const row = { ...rowOf(chat, messageId!), ...textFields(text, refer) };
+      await send(chat, { row, message: textMessage(chat, row, text, refer ?? ''), isAgain: true });
     },
 
     /** Sends a record that another client shows as a card. */
@@ -338,8 +339,12 @@ export function sending(list: ConversationList, chats: OpenChat, social: SocialL
     },
   };
 
-  function textMessage({ chatType, id }: Chat, { msgId }: { msgId: string }, body: string, mentioned: readonly string[] = []) {
-    const refer = [...new Set(mentioned)].map((each) => `${each}|`).join('');
+  /** Whom it mentions is kept, to be alerted when it is sent again. */
+  function textFields(text: string, refer: string | null) {
+    return { msgContent: text, msgContentType: MSG_CONTENT_TYPE.TEXT, extraData: refer || undefined };
+  }
+
+  function textMessage({ chatType, id }: Chat, { msgId }: { msgId: string }, body: string, refer: string) {
     return new IM.SNSTextMessage({ id: msgId, from: session().userId, to: id, type: chatType, body, refer });
   }
 
