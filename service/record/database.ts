@@ -1,6 +1,6 @@
-import { mkdirSync } from 'node:fs';
 import { join } from 'node:path';
 import Database from 'better-sqlite3-multiple-ciphers';
+import { closeFolder } from '@/platform/files/main/closeFolder';
 import { applySchema } from './schema';
 import { siteOf } from './sites';
 
@@ -131,9 +131,9 @@ export function updateRow<Change extends object>(
   return fields;
 }
 
-/** In the folder, which is made when it is missing; in memory without one. */
+/** In the folder, which is made when it is missing and closed to others; in memory without one. */
 export function openDatabase(folder?: string): Database.Database {
-  if (folder) mkdirSync(folder, { recursive: true, mode: 0o700 });
+  if (folder) closeFolder(folder);
   const database = new Database(folder ? join(folder, 'service.db') : ':memory:');
   database.pragma('journal_mode = WAL');
   database.pragma('synchronous = NORMAL');

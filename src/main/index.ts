@@ -1,6 +1,7 @@
-import { accessSync, constants, mkdirSync } from 'node:fs';
+import { accessSync, constants } from 'node:fs';
 import { join } from 'node:path';
 import { scopedLogger } from '@/framework/common/logger';
+import { closeFolder } from '@/platform/files/main/closeFolder';
 import { startRuntime } from '@/platform/runtime/main';
 import { readArguments } from './arguments';
 import { environmentConfig } from './environment';
@@ -13,7 +14,7 @@ const BLOCKED_HOSTS = ['*.downloads.example'];
 // controller loads meanwhile. So this file imports as little as it can.
 try {
   const args = readArguments(process.argv.slice(2));
-  mkdirSync(args.userData, { recursive: true, mode: 0o700 });
+  closeFolder(args.userData);
   accessSync(args.userData, constants.W_OK);
 
   const instance = await claimInstance(args.userData, args.all);
@@ -61,6 +62,8 @@ function explain(error: NodeJS.ErrnoException): string {
     case 'EROFS':
     case 'ENOTDIR':
       return `Orvane can't write to its data folder${place}. Choose another one: --user-data-dir=FOLDER`;
+    case 'EFOREIGN':
+      return `Orvane can't keep its data: ${error.message}. Choose another one: --user-data-dir=FOLDER`;
     case 'ENOSPC':
       return `There is no room left on the disk for Orvane's data${place}.`;
     default:
