@@ -1,10 +1,6 @@
 /** The port that clients look for the service on when nothing else is said. */
 export const DEFAULT_PORT = 18730;
 
-/** What `HEALTH_PATH` answers as `service`, so that a stranger on the port isn't taken for ours. */
-export const SERVICE_NAME = 'orvane-local-service';
-export const HEALTH_PATH = '/health';
-
 /** A client, or what starts it, keeps one request to this path open for as long as it needs the service. */
 export const PRESENCE_PATH = '/presence';
 

@@ -2,7 +2,7 @@ import type { AddressInfo } from 'node:net';
 import fastify from 'fastify';
 import { accountServer } from './account';
 import { AccountControl } from './account/control';
-import { DEFAULT_PORT, HEALTH_PATH, PREFIX, SERVICE_NAME, serviceAddresses } from './addresses';
+import { DEFAULT_PORT, PREFIX, serviceAddresses } from './addresses';
 import { analyticsServer } from './analytics';
 import { classroomServer } from './classroom';
 import { ClassroomControl } from './classroom/control';
@@ -27,8 +27,10 @@ import { mtsServer } from './mts';
 import { FileControl } from './mts/control';
 import { StoredFiles } from './mts/storedFiles';
 import { pageAssets } from './pages/page';
+import { ownersKey } from './ownersKey';
 import { presence, type Patience } from './presence';
-import { Received, receivedServer } from './received';
+import { PROOF_KEY } from './proof';
+import { Received, RECEIVED_KEY, receivedServer } from './received';
 import { SharedRecord } from './record';
 import { snsServer } from './sns';
 import { SnsControl } from './sns/control';
@@ -64,6 +66,8 @@ const isOurHost = (host = '') => /^(127\.0\.0\.1|localhost)(:\d+)?$/.test(host);
 export async function startService(options: ServiceOptions = {}): Promise<Service> {
   const { port = DEFAULT_PORT, dataDir, endWhenAlone } = options;
   const record = await SharedRecord.open(dataDir);
+  const proofKey = await ownersKey(PROOF_KEY, record, dataDir);
+  const receivedKey = await ownersKey(RECEIVED_KEY, record, dataDir);
   const faults = new Faults();
   const received = new Received(record.database);
   const releases = new Releases();
@@ -102,8 +106,7 @@ export async function startService(options: ServiceOptions = {}): Promise<Servic
     if (isOurHost(request.headers.host)) done();
     else void reply.code(421).send('This service answers to this computer only.');
   });
-  app.get(HEALTH_PATH, () => ({ service: SERVICE_NAME }));
-  app.register(presence(() => void close(), endWhenAlone));
+  app.register(presence(proofKey, () => void close(), endWhenAlone));
   if (options.control) app.register(controlServer(control), { prefix: '/control' });
   app.register((servers, _options, done) => {
     servers.addHook('preHandler', faults.hook);
@@ -114,7 +117,7 @@ export async function startService(options: ServiceOptions = {}): Promise<Servic
     servers.register(logServer(context), { prefix: PREFIX.logservice });
     servers.register(analyticsServer(context), { prefix: PREFIX.metrivo });
     servers.register(updateServer(releases), { prefix: `${PREFIX.store}/Orvane_PC/release` });
-    servers.register(receivedServer(received));
+    servers.register(receivedServer(received, receivedKey));
     servers.register(imServer(context), { prefix: PREFIX.im });
     servers.register(snsServer(context), { prefix: PREFIX.sns });
     servers.register(mtsServer(context, files, control.mts), { prefix: PREFIX.mts });

@@ -1,5 +1,6 @@
 import type { FastifyPluginCallback } from 'fastify';
 import { PRESENCE_PATH } from './addresses';
+import { PROOF_HEADER, proofOf } from './proof';
 
 export interface Patience {
   /** Milliseconds to wait for the first client. */
@@ -9,11 +10,11 @@ export interface Patience {
 }
 
 /**
- * Clients keep one request open while they need the service. `onAlone` is called once nobody does any more, or nobody
- * came; a client that was killed counts as gone, because its connection ends with it. Without patience it is never
- * called.
+ * Clients keep one request open while they need the service, and hear at its beginning that it has the key. `onAlone` is
+ * called once nobody does any more, or nobody came; a client that was killed counts as gone, because its connection ends
+ * with it. Without patience it is never called.
  */
-export function presence(onAlone: () => void, patience?: Patience): FastifyPluginCallback {
+export function presence(key: string, onAlone: () => void, patience?: Patience): FastifyPluginCallback {
   return (app, _options, done) => {
     let present = 0;
     let timer: NodeJS.Timeout | undefined;
@@ -21,7 +22,7 @@ export function presence(onAlone: () => void, patience?: Patience): FastifyPlugi
       if (milliseconds !== undefined) timer = setTimeout(onAlone, milliseconds).unref();
     };
     wait(patience?.first);
-    app.get(PRESENCE_PATH, (_request, reply) => {
+    app.get<{ Querystring: { question?: string } }>(PRESENCE_PATH, ({ query, socket }, reply) => {
       reply.hijack();
       present += 1;
       clearTimeout(timer);
@@ -29,7 +30,8 @@ export function presence(onAlone: () => void, patience?: Patience): FastifyPlugi
         present -= 1;
         if (!present) wait(patience?.last);
       });
-      reply.raw.writeHead(200, { 'content-type': 'text/plain' }).write('Welcome\n');
+      const proof = proofOf(key, String(query.question), socket.localPort!);
+      reply.raw.writeHead(200, { 'content-type': 'text/plain', [PROOF_HEADER]: proof }).write('Welcome\n');
     });
     done();
   };

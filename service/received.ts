@@ -1,5 +1,6 @@
 import type { Database } from 'better-sqlite3-multiple-ciphers';
 import type { FastifyPluginCallback } from 'fastify';
+import { sameSecret } from '@/platform/runtime/main/sameSecret';
 import { escapeHtml, sendPage } from './pages/page';
 import { applySchema } from './record/schema';
 
@@ -68,10 +69,21 @@ const TITLES: Record<ReceivedKind, string> = {
   usage: 'Usage records',
 };
 
+/** The file of the service's folder with the password of /received. */
+export const RECEIVED_KEY = 'received.key';
+
 /** Shows what has come to whoever looks after the service: /received. */
 export const receivedServer =
-  (received: Received): FastifyPluginCallback =>
+  (received: Received, key: string): FastifyPluginCallback =>
   (app, _options, done) => {
+    const expected = `Basic ${Buffer.from(`:${key}`).toString('base64')}`;
+    app.addHook('onRequest', ({ headers }, reply, next) => {
+      if (sameSecret(headers.authorization ?? '', expected)) return next();
+      void reply
+        .code(401)
+        .header('www-authenticate', 'Basic realm="What clients have sent"')
+        .send(`The password is in the file ${RECEIVED_KEY} of the service's folder. There is no user name.`);
+    });
     app.get('/received', (_request, reply) => {
       const sections = Object.entries(TITLES).map(([kind, title]) => {
         const entries = received.list(kind as ReceivedKind).reverse();

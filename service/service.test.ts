@@ -1,4 +1,4 @@
-import { mkdtemp, rm } from 'node:fs/promises';
+import { mkdtemp, readFile, rm, stat } from 'node:fs/promises';
 import { get, type IncomingMessage } from 'node:http';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -22,7 +22,22 @@ test('a web site whose name leads to this computer is told nothing', async () =>
     new Promise((resolve) => get(`${service.address}/received`, { headers: { host } }, (answer) => resolve(answer.resume().statusCode)));
   const { host, port } = new URL(service.address);
   const hosts = [host, `localhost:${port}`, `elsewhere.example:${port}`, `127.0.0.1.elsewhere.example:${port}`];
-  expect(await Promise.all(hosts.map(statusFor))).toEqual([200, 200, 421, 421]);
+  expect(await Promise.all(hosts.map(statusFor))).toEqual([401, 401, 421, 421]);
+});
+
+test('what clients have sent is shown to whoever can read the service’s folder', async () => {
+  const dataDir = await mkdtemp(join(tmpdir(), 'orvane-service-'));
+  const { address, close } = await startService({ port: 0, dataDir });
+  try {
+    const key = join(dataDir, 'received.key');
+    expect((await stat(key)).mode & 0o077).toBe(0);
+    const statusFor = async (password: string) =>
+      (await fetch(`${address}/received`, { headers: { authorization: `Basic ${btoa(`:${password}`)}` } })).status;
+    expect(await Promise.all([await readFile(key, 'utf8'), ''].map(statusFor))).toEqual([200, 401]);
+  } finally {
+    await close();
+    await rm(dataDir, { recursive: true });
+  }
 });
 
 describe('the sign-in page', () => {
@@ -285,13 +300,13 @@ describe('presence', () => {
     new Promise<IncomingMessage>((resolve, reject) => {
       get(`${address}/presence`, resolve).on('error', reject);
     });
-  const isUp = (address: string) => fetch(`${address}/health`).then(() => true, () => false);
+  const isUp = (address: string) => fetch(address).then(() => true, () => false);
 
   test('the service ends once its last client has gone', async () => {
     const { address } = await startService({ port: 0, endWhenAlone: { first: 60_000, last: 0 } });
     const [first, second] = [await open(address), await open(address)];
     first.destroy();
-    expect(await (await fetch(`${address}/health`)).json()).toEqual({ service: 'orvane-local-service' });
+    expect(await isUp(address)).toBe(true);
     second.destroy();
     await vi.waitFor(async () => expect(await isUp(address)).toBe(false));
   });

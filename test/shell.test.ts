@@ -19,7 +19,7 @@ let client: Client;
 beforeAll(async () => {
   service = await startService({ port: 0 });
   const userData = await mkdtemp(join(tmpdir(), 'orvane-shell-'));
-  client = await Client.start({ service: service.address, userData, env: { XDG_CONFIG_HOME: userData } });
+  client = await Client.start({ service: service.address, userData, env: { XDG_CONFIG_HOME: userData, ORVANE_TUNNEL: '1' } });
   await enter(client, 'lena');
   await client.see('button', 'Lena Brook');
 });
@@ -124,7 +124,10 @@ it('keeps what the person sets', async () => {
   // The kit's tick boxes are drawn; what can be clicked is their text.
   await client.main.locator('::-p-text(Auto-launch)').click();
   await vi.waitFor(async () => expect((await settings()).automaticStartup).toBe(true), 10_000);
-  expect(await file('autostart/orvane.desktop')).toContain(client.userData);
+  const entry = await file('autostart/orvane.desktop');
+  expect(entry).toContain(client.userData);
+  // Else the next log-in would begin a service of its own.
+  expect(entry).toContain('"ORVANE_TUNNEL=1"');
 
   await client.main.evaluate(() => {
     navigator.mediaDevices.getUserMedia = async () => document.createElement('canvas').captureStream();

@@ -1,4 +1,5 @@
-import { createHash, createHmac, timingSafeEqual } from 'node:crypto';
+import { createHash, createHmac } from 'node:crypto';
+import { sameSecret } from '@/platform/runtime/main/sameSecret';
 import type { SharedRecord } from '../record';
 
 /** Milliseconds: clients use a code for an hour after it arrived. */
@@ -22,9 +23,7 @@ export function issueMCode(record: SharedRecord, userId: string): string {
 /** Whose code it is, while it is valid. */
 export function holderOfMCode(record: SharedRecord, code: string): string | undefined {
   const [userId = '', expires = '', signature = ''] = code.split('.');
-  const expected = Buffer.from(sign(record, `${userId}.${expires}`));
-  const given = Buffer.from(signature);
-  const isValid = given.length === expected.length && timingSafeEqual(given, expected) && Number(expires) > Date.now();
+  const isValid = sameSecret(signature, sign(record, `${userId}.${expires}`)) && Number(expires) > Date.now();
   return isValid ? userId : undefined;
 }
 

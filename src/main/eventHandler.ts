@@ -1,14 +1,14 @@
 import { MAIN_EVENTS } from '@/common/messages';
 import { WINDOW_KIND } from '@/framework/common/windows';
 import type { Application } from './application';
-import { startCommand } from './startCommand';
+import { loginCommand } from './startCommand';
 
 /** The general requests of the windows that belong to no other module. */
 export function installEventHandler(app: Application): void {
   const { messages } = app.runtime;
   messages.on(MAIN_EVENTS.OPEN_EXTERNALLY, (_sender, address) => void app.runtime.openExternally(address));
   messages.on(MAIN_EVENTS.EXIT, app.quit);
-  messages.answer(MAIN_EVENTS.SET_AUTOMATIC_STARTUP, (_sender, on) => app.runtime.openAtLogin(on, startCommand()));
+  messages.answer(MAIN_EVENTS.SET_AUTOMATIC_STARTUP, (_sender, on) => app.runtime.openAtLogin(on, loginCommand()));
   messages.on(MAIN_EVENTS.OPEN_SOURCE_NOTICE, async () => {
     const path = 'static/open_source/open_source.html';
     await app.runtime.openWindow({ kind: WINDOW_KIND.OPEN_SOURCE, path, width: 936, height: 618 });

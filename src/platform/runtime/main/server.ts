@@ -1,4 +1,4 @@
-import { randomBytes, randomInt, timingSafeEqual } from 'node:crypto';
+import { randomBytes, randomInt } from 'node:crypto';
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { open } from 'node:fs/promises';
 import { createServer, type IncomingMessage, type Server as HttpServer, type ServerResponse } from 'node:http';
@@ -7,6 +7,7 @@ import { extname, join, resolve, sep } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import type { Duplex } from 'node:stream';
 import { APPLICATION_HOST } from '../common/wire';
+import { sameSecret } from './sameSecret';
 import type { Dispose, PageServer, RequestHandler, RuntimeLog } from './types';
 
 const COOKIE = 'orvane-runtime';
@@ -47,11 +48,6 @@ interface Mount {
   host: string;
   prefix: string;
   handler: RequestHandler;
-}
-
-function same(given: string, expected: string): boolean {
-  const [a, b] = [Buffer.from(given), Buffer.from(expected)];
-  return a.length === b.length && timingSafeEqual(a, b);
 }
 
 function refuse(response: ServerResponse, status: number): void {
@@ -219,7 +215,7 @@ export class Server implements PageServer {
   #isOurs(request: IncomingMessage): boolean {
     if (request.headers.host !== `${APPLICATION_HOST}:${this.#port}`) return false;
     const cookies = request.headers.cookie?.split('; ') ?? [];
-    return cookies.some((cookie) => same(cookie, `${this.cookie.name}=${this.cookie.value}`));
+    return cookies.some((cookie) => sameSecret(cookie, `${this.cookie.name}=${this.cookie.value}`));
   }
 
   /** What embedded pages run is their own affair. They reach their files and servers elsewhere, nothing on this computer. */

@@ -1,0 +1,62 @@
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { mkdtemp, rm } from 'node:fs/promises';
+import { connect, createServer } from 'node:net';
+import type { AddressInfo } from 'node:net';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, it } from 'vitest';
+import { startService, type Service } from './support/built';
+
+let service: Service;
+let data: string;
+beforeEach(async () => {
+  data = await mkdtemp(join(tmpdir(), 'orvane-test-service-'));
+  service = await startService({ port: 0, dataDir: data });
+});
+afterEach(async () => {
+  await service.close();
+  await rm(data, { recursive: true });
+});
+
+/** Passes everything on to the service, as a tunnel does, and another user's program that wants to be taken for it. */
+async function forward() {
+  const said: string[] = [];
+  const server = createServer((near) => {
+    const far = connect(Number(new URL(service.address).port), '127.0.0.1');
+    near.on('data', (text) => said.push(String(text)));
+    near.pipe(far).pipe(near);
+    for (const [one, other] of [[near, far], [far, near]] as const) one.on('error', () => other.destroy()).on('close', () => other.destroy());
+  });
+  await once(server.listen(0, '127.0.0.1'), 'listening');
+  return { said, port: (server.address() as AddressInfo).port, close: () => server.close() };
+}
+
+/** `npm start`, whose client has nothing to do but end. */
+async function start(port: number, env: Record<string, string> = {}) {
+  const userData = join(data, 'client');
+  const launcher = spawn(process.execPath, ['launcher/run.mjs', 'start', '--uninstall', `--user-data-dir=${userData}`], {
+    env: { ...process.env, ORVANE_SERVICE_PORT: String(port), ORVANE_SERVICE_DATA: data, ...env },
+  });
+  let output = '';
+  for (const stream of [launcher.stdout, launcher.stderr]) stream.on('data', (text: Buffer) => (output += String(text)));
+  const [code] = (await once(launcher, 'close')) as [number];
+  return { code, output };
+}
+
+it('takes only its own service at its own port for the service, and tells others nothing', async () => {
+  expect((await start(Number(new URL(service.address).port))).code).toBe(0);
+
+  const { said, port, close } = await forward();
+  expect(await start(port)).toEqual({ code: 1, output: expect.stringContaining(`Port ${port} is taken`) });
+  expect(said).toEqual([expect.stringMatching(/^GET \/presence\?question=[\w-]+ HTTP/)]);
+  close();
+});
+
+it('goes through a tunnel to whosever service is there, and begins none of its own without one', async () => {
+  const { port, close } = await forward();
+  const tunnel = { ORVANE_TUNNEL: '1', ORVANE_SERVICE_DATA: join(data, 'nothing') };
+  expect((await start(port, tunnel)).code).toBe(0);
+  close();
+  expect(await start(port, tunnel)).toEqual({ code: 1, output: expect.stringContaining('Is the tunnel up') });
+});
