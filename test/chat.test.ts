@@ -1,3 +1,4 @@
+import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { testClient } from '../service/testing';
 import { openChat, read, startWith, typed, until, write } from './support/chat';
@@ -121,4 +122,52 @@ test('a refused privacy choice goes back and is told, and leaves the others alon
   world.service.control.clearFaults();
   await choice!.press('Space');
   await until(async () => expect(await flags()).toMatchObject({ privacySetFlags: '10100010' }));
+});
+
+test('whatever closes gives the cursor back: to the box of the chat, or to the drawer that it lay over', async () => {
+  const [lena, omar] = await Promise.all([startWith(world, 'lena'), startWith(world, 'omar')]);
+  const { keyboard } = lena.main;
+  const press = async (client: Client, role: string, name: string) => (await client.see(role, name)).press('Enter');
+  /** The focus is on the button of this name. */
+  const isOn = (name: string) =>
+    until(async () => expect(await lena.main.evaluate(() => document.activeElement!.ariaLabel ?? document.activeElement!.textContent)).toBe(name));
+  await press(omar, 'button', 'Add');
+  await press(omar, 'menuitem', 'Create group');
+  await press(omar, 'button', 'Chat group');
+  for (const name of ['Lena Brook', 'Mei Rivers']) await press(omar, 'checkbox', name);
+  await press(omar, 'button', 'OK');
+  await (await lena.main.waitForSelector('.conversation > button'))!.press('Enter');
+  await until(async () => expect(await typed(lena)).toBe(''));
+
+  await lena.click('button', 'Group settings');
+  await isOn('Group settings');
+  await lena.click('button', 'Omar Fields, Lena Brook, Mei Rivers');
+  await keyboard.type(' and you');
+  await keyboard.press('Enter');
+  await isOn('Omar Fields, Lena Brook, Mei Rivers and you');
+  await press(lena, 'button', 'Mei Rivers');
+  await lena.see('button', 'Send message');
+  await keyboard.press('Escape');
+  await isOn('Mei Rivers');
+  await keyboard.press('Escape');
+  await until(async () => expect(await typed(lena)).toBe(''));
+
+  await keyboard.type('Look');
+  const [chooser] = await Promise.all([
+    lena.main.waitForFileChooser(),
+    (async () => {
+      await lena.click('button', 'Add', (await lena.main.$('.chat-input'))!);
+      await press(lena, 'button', 'Image');
+    })(),
+  ]);
+  await chooser.accept([join(import.meta.dirname, 'support/person.jpg')]);
+  await (await lena.main.waitForSelector('.picture-message'))!.click();
+  await keyboard.type('!');
+  expect(await typed(lena)).toBe('Look!');
+  // Held a moment too long.
+  await keyboard.down('Enter');
+  await keyboard.down('Enter');
+  await keyboard.up('Enter');
+  await until(async () => expect((await read(omar)).at(-1)).toBe('Look!'));
+  expect(await lena.main.$('.el-message')).toBeNull();
 });
