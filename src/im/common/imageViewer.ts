@@ -26,6 +26,8 @@ export const IMAGE_VIEWER_MAIN_EVENTS = {
   /** The window's page finds the first pictures as `handed.pictures`. */
   OPEN: channel<[pictures: ImageViewerData]>('image-viewer-open', MAIN_WINDOW),
   SHOW: channel('image-viewer-show', VIEWER),
+  /** Copies the picture at an address to where the person wants it; the name is without an ending. */
+  SAVE: channel<[address: string, name: string]>('image-viewer-save', VIEWER),
   /** From the main window, when the person signs out. The viewer's own close button only hides it. */
   CLOSE: channel('image-viewer-close', MAIN_WINDOW),
   /** Between the large size and the small one. */

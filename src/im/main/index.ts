@@ -9,12 +9,14 @@ import { keyStore } from '@/platform/keystore/main/keyStore';
 import type { MainModule } from '@/main/application';
 import { pictureHandler } from '@/main/pictureHandler';
 import { MESSAGING_FILES } from '../common/files';
-import { LEAST_PICTURE, PICTURES_PATH } from '../common/pictures';
+import { IMAGE_VIEWER_MAIN_EVENTS } from '../common/imageViewer';
+import { LEAST_PICTURE, pathOfPicture, PICTURES_PATH } from '../common/pictures';
 import { TRANSFERS } from '../common/transfers';
 import { registerMessageDatabase } from './database';
 import type { KeyServiceAccess } from './database/databaseKey';
 import { FileAccess } from './fileAccess';
 import { messagingFiles } from './files';
+import { savePicture } from './savePicture';
 import { isMediaServer } from './mediaServers';
 import { openTransfers } from './transfers';
 
@@ -31,6 +33,9 @@ const start: MainModule = async (app) => {
   const access = new FileAccess(runtime.userData);
   server.registerService(MESSAGING_FILES, messagingFiles({ access, desktop: runtime, window: () => app.mainWindow! }));
   runtime.server.mount(runtime.server.host, PICTURES_PATH, pictureHandler((path) => access.readable(path), LEAST_PICTURE));
+  runtime.messages.answer(IMAGE_VIEWER_MAIN_EVENTS.SAVE, ({ window }, address, name) =>
+    savePicture(access, window, pathOfPicture(address), name),
+  );
   server.registerService(TRANSFERS, await openTransfers({ userData: runtime.userData, access, isMediaServer }));
 };
 
