@@ -257,7 +257,8 @@ export interface DbUpdate {
   setGroupInfoRow(group: Given<typeof GROUP_INFO> & { grpID: Id }): Promise<void>;
 
   setMemberNickname(nickName: Value, userId: Id, groupId: Id): Promise<void>;
-  setMemberNicknameAll(nickName: Value, userId: Id): Promise<void>;
+  /** Earlier clients have put the user's own name for somebody in place of what the person is called in the groups. */
+  restoreMemberNickname(nickName: Value, userId: Id, remark: string): Promise<void>;
   setFriendNotify(notify: { frdId: Id; type: Value; newlyRecievedNotify: Value }): Promise<void>;
   setGroupNotify(notify: {
     grpID: Id;

@@ -34,7 +34,7 @@ export interface GroupMemberRecord {
   image_url?: string;
   site_id?: number | null;
   national_code?: string | null;
-  /** The member's own nick name. */
+  /** What the member is called by the others. */
   userNickname?: string;
 }
 

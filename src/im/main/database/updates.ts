@@ -129,8 +129,8 @@ export const dbUpdate: Statements<DbUpdate> = {
 
   setMemberNickname: (db, nickName, userId, groupId) =>
     update(db, 't_group_member', { user_group_nickname: nickName }, { user_id: userId, group_id: groupId }),
-  setMemberNicknameAll: (db, nickName, userId) =>
-    update(db, 't_group_member', { user_group_nickname: nickName }, { user_id: userId }),
+  restoreMemberNickname: (db, nickName, userId, remark) =>
+    update(db, 't_group_member', { user_group_nickname: nickName }, { user_id: userId, user_group_nickname: remark }),
   setFriendNotify: (db, { frdId, type, newlyRecievedNotify }) =>
     update(db, 't_user_notify', { type, newly_recieved_notify: newlyRecievedNotify }, { user_id: frdId }),
   setGroupNotify: (db, { grpID, userID, changeUserId, type, newlyRecievedNotify }) =>

@@ -46,7 +46,7 @@ export class FriendSettings {
     const name = remarkName || nickName;
     await this.#storeStranger(person);
     await database.setRemarkName(remarkName, userId);
-    await database.setMemberNicknameAll(name, userId);
+    if (person.remarkName) await database.restoreMemberNickname(nickName, userId, person.remarkName);
     store.updateContactListToSNS(
       store.contactList.map((contact) => (contact.frdUID === userId ? { ...contact, remarkName } : contact)),
     );

@@ -78,10 +78,14 @@ test.each([
   expect(store.contactList).toHaveLength(1);
 });
 
-test('a request that was deleted is gone for good; a newer one shows', async () => {
-  const { add, store } = world;
+test('a request that was deleted is gone for good, or stays while the server can’t be told; a newer one shows', async () => {
+  const { add, hooks, store, told } = world;
   const ada = add('Ada');
   const request = await asked(ada, 'Hello');
+  hooks.before = () => Promise.reject(new Error('Down'));
+  await store.dismissRequest(request);
+  expect([store.newFriendInviteList.length, told.at(-1)]).toEqual([1, 'Operation failed. Try again later.']);
+  hooks.before = undefined;
   await store.dismissRequest(request);
   expect([store.newFriendInviteList, await fetchAgain(), store.unreadFrdInviteNumber]).toEqual([[], [], 0]);
   await asked(ada, 'Hello');
@@ -126,20 +130,24 @@ test('a name that the server refuses changes nothing; one that it takes shows ev
   const { id } = add('Ada');
   record.friends.join(me.id, id);
   await social.newFriends.fetch();
-  const shown = () => [store.contactList[0]!.remarkName, store.conversationOf(id)?.userName];
+  const group = record.groups.create({ name: '', managerId: id, memberIds: [me.id] });
+  record.groups.rename(group.id, id, 'Captain');
+  await store.fetchGroup(group.id);
+  const shown = async () => [store.contactList[0]!.remarkName, store.conversationOf(id)?.userName, await social.groupService.getGroupName(group.id)];
   const ada = await store.profileOf(id);
   for (const answer of [() => ({ resultCode: 1001 }), () => Promise.reject(new Error('Down'))]) {
     hooks.before = answer;
     expect(await store.renamePerson(ada, 'Addie')).toBe(false);
     expect(told.at(-1)).toBe('Operation failed. Try again later.');
-    expect(shown()).toEqual(['', 'Ada']);
+    expect(await shown()).toEqual(['', 'Ada', 'Captain, me']);
   }
   hooks.before = undefined;
   await store.renamePerson(ada, 'Addie');
   await social.contacts.showStored();
-  expect(shown()).toEqual(['Addie', 'Addie']);
+  expect(await shown()).toEqual(['Addie', 'Addie', 'Addie, me']);
+  await store.fetchGroup(group.id);
   await store.renamePerson(ada, '');
-  expect(shown()).toEqual(['', 'Ada']);
+  expect(await shown()).toEqual(['', 'Ada', 'Captain, me']);
 });
 
 test('a friend is removed only if the server does it; who is none any more counts as removed', async () => {

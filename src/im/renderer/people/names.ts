@@ -5,6 +5,19 @@ export function isNoNickName(name: string | null | undefined): string {
   return name || i18n.t('IM_MODULE.OV_No_NickName');
 }
 
+interface MemberNames {
+  remark_name: string | null;
+  user_group_nickname: string | null;
+  nick_name: string | null;
+}
+
+/** What a member of a group is called here: by the user's own name for them, or else as they call themselves there. */
+export const memberName = ({ remark_name, ...own }: MemberNames): string => remark_name || ownMemberName(own);
+
+/** What everybody else in the group reads. */
+export const ownMemberName = ({ user_group_nickname, nick_name }: Omit<MemberNames, 'remark_name'>): string =>
+  user_group_nickname || nick_name || '';
+
 /** Moves the manager to the front of the list, in place. */
 export function updateManagerToFirst<M extends { user_id: string | null }>(
   members: M[],

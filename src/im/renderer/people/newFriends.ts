@@ -32,9 +32,9 @@ export class NewFriends {
       ({ frdUID, remarkName }) => (before.get(frdUID) ?? remarkName) !== remarkName,
     );
     for (const { frdUID: userId, remarkName, nickName } of renamed) {
-      const name = remarkName || nickName;
-      await database.setMemberNicknameAll(name, userId);
-      await store.changgeUserRemarkName({ userId, remarkName: name });
+      const former = before.get(userId);
+      if (former) await database.restoreMemberNickname(nickName, userId, former);
+      await store.changgeUserRemarkName({ userId, remarkName: remarkName || nickName });
     }
     for (const friend of added) await this.#welcome(friend);
   }

@@ -2,7 +2,7 @@ import { computed, ref, shallowReactive, shallowRef } from 'vue';
 import { getDefultUrl } from '@/common/defaultPicture';
 import { ASSISTANT_CONVERSATION_ID, CHAT_TYPE } from '../../common/messageValues';
 import { GROUP_PICTURE } from '../people/headInfo';
-import { updateManagerToFirst } from '../people/names';
+import { memberName, ownMemberName, updateManagerToFirst } from '../people/names';
 import { quietly } from '../database';
 import type { CurrentGroup, GroupMemberRecord } from '../records';
 import type { Chat, Session } from '../session';
@@ -165,15 +165,6 @@ export function openChat(list: ConversationList, records: Pick<ChatRecords, 'cha
       selectConversationItem.value = conversation;
     },
     updateCurrentGrpState,
-    changeInGrpMemeberName({ groupId, arr }: { groupId: string; arr: { mbUIDStr: string; mbNickName: string }[] }) {
-      if (groupId !== currntGroups.value.group_id) return;
-      const names = new Map(arr.map(({ mbUIDStr, mbNickName }) => [mbUIDStr, mbNickName]));
-      const chatMembers = currntGroups.value.chatMembers.map((member) => ({
-        ...member,
-        nick_name: names.get(member.user_id) ?? member.nick_name,
-      }));
-      currntGroups.value = { ...currntGroups.value, chatMembers };
-    },
 
     /** The open chat's messages, also while they are read for the first time. */
     windowsOf: (conversationId: string) => windows().filter(({ id }) => id === conversationId),
@@ -219,11 +210,11 @@ async function readGroup(database: Session['database'], groupId: string): Promis
     const user_id = member.user_id ?? '';
     return {
       user_id,
-      nick_name: member.user_group_nickname || member.remark_name || member.nick_name || '',
+      nick_name: memberName(member),
       image_url: pictures.get(user_id) || getDefultUrl(user_id),
       site_id: member.site_id,
       national_code: member.national_code,
-      userNickname: member.nick_name ?? undefined,
+      userNickname: ownMemberName(member),
     };
   });
   return {

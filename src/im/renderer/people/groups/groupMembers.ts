@@ -7,7 +7,7 @@ import type { SnsClient } from '../../sns/client';
 import type { GroupInfo, MemberEntry } from '../../sns/operations';
 import { fetchChanges } from '../../sns/pages';
 import { GROUP_PICTURE, type HeadInfoCache } from '../headInfo';
-import { updateManagerToFirst } from '../names';
+import { memberName, updateManagerToFirst } from '../names';
 import { getOtherUserInfo } from '../otherSites';
 import type { SocialParts } from '../parts';
 
@@ -55,7 +55,7 @@ export class GroupMembers {
           joinTime: member.join_time,
           mbUIDStr: userId,
           user_id: userId,
-          nick_name: member.user_group_nickname || member.nick_name || '',
+          nick_name: memberName(member),
           image_url: (await this.headInfo.getHeadInfo(userId, 1)).img_url || getDefultUrl(userId),
         };
       }),
@@ -88,7 +88,7 @@ export class GroupMembers {
 
   /** Stores what changed among the members, and the group with them. False when a part of the list did not arrive. */
   async #sync(grpID: string, group: KnownGroup): Promise<boolean> {
-    const { database, root, store } = this.parts;
+    const { database, root } = this.parts;
     const [stored] = await database.queryGroup(grpID);
     // With the group its members may have gone, while their version stayed.
     const oldVersion = stored ? await database.getVersion(grpID) : '';
@@ -108,7 +108,6 @@ export class GroupMembers {
       group.siteID,
     );
     await this.#save(grpID, group, members);
-    store.changeInGrpMemeberName({ groupId: grpID, arr: members });
     if (entries.length && version !== undefined) await database.setVersion(grpID, version);
     return !isPartial;
   }
@@ -127,7 +126,7 @@ export class GroupMembers {
       const { mbUIDStr, imageURL, imageURLDownload } = member;
       const { ageGroupFlag = member.ageGroupFlag, nickName } = found.get(mbUIDStr) ?? {};
       const row = stored.get(mbUIDStr);
-      const userNickname = row?.remark_name || row?.nick_name || nickName || member.userNickname || '';
+      const userNickname = row?.nick_name || nickName || member.userNickname || '';
       const picture =
         imageURL || imageURLDownload
           ? {}

@@ -3,7 +3,7 @@ import { i18n } from '@/langs';
 import { commaOf } from '@/langs/lists';
 import type { Id } from '../../../common/databaseRecords';
 import type { HeadInfoCache } from '../headInfo';
-import { isNoNickName, timeOf, updateManagerToFirst } from '../names';
+import { isNoNickName, memberName, timeOf, updateManagerToFirst } from '../names';
 import type { SocialParts } from '../parts';
 import type { ChangedGroups } from './changedGroups';
 import type { GroupMembers } from './groupMembers';
@@ -32,9 +32,7 @@ export class GroupService {
     );
     return updateManagerToFirst(members, group?.manager_id)
       .slice(0, SHOWN)
-      .map(({ user_group_nickname, remark_name, nick_name }) =>
-        isNoNickName(user_group_nickname || remark_name || nick_name),
-      )
+      .map((member) => isNoNickName(memberName(member)))
       .join(commaOf(i18n.locale));
   }
 
