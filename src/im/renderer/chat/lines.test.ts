@@ -21,9 +21,11 @@ test('the standing tips come first, each once, wherever they are stored', () => 
   expect(shown(messages, new WeakSet()).map((line) => line[0])).toEqual(['2', '1', '0', '3']);
 });
 
-test('a tip that comes in front of the first message takes over its time', () => {
+test('a tip that comes in front of the first message takes over its time, however late it comes', () => {
   const timed = new WeakSet<ChatMessage>();
   const first = message(0);
   expect(shown([first], timed)).toEqual(['0 timed']);
   expect(shown([first, { ...message(0, 12), msg_id: 'tip' }], timed)).toEqual(['tip timed', '0']);
+  const late = linesOf([first, message(90, 12)], timed);
+  expect(late.map(({ time }) => time)).toEqual([expect.stringMatching(/12:00$/), '']);
 });

@@ -19,7 +19,12 @@ export interface Line {
 export function linesOf(messages: readonly ChatMessage[], timed: WeakSet<ChatMessage>): Line[] {
   const tips = TIPS.flatMap((tip) => messages.find(({ send_msg_status }) => send_msg_status === tip) ?? []);
   const drawn = tips.length ? [...tips, ...messages.filter(({ send_msg_status }) => !TIPS.includes(send_msg_status))] : messages;
-  const dated = drawn.map((message) => ({ msg_date: message.msg_date, isShowTimeLine: timed.has(message) }));
+  // A tip is often written later than what stands below it.
+  const earliest = Math.min(...drawn.slice(0, tips.length + 1).map(({ msg_date }) => msg_date ?? Infinity));
+  const dated = drawn.map((message, at) => ({
+    msg_date: at < tips.length ? earliest : message.msg_date,
+    isShowTimeLine: timed.has(message),
+  }));
   let last = '';
   return markTimeLines(dated, QUIET).map(({ isShowTimeLine, showTime }, at) => {
     const message = drawn[at]!;

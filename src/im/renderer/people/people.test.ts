@@ -68,24 +68,6 @@ test("somebody to add is found by account, or by the id of a known user on the u
   expect(asked('ISNS/FindUserV2').at(-1)).toMatchObject({ findContent: '0049 123 45', acctType: 0 });
 });
 
-test.each([
-  // The group's site, whether it has members of others; the user's own site.
-  [1, 1, 7, [false, true]],
-  [1, 1, 5, [false, false]],
-  [5, 0, 7, [false, false]],
-  [8, 1, 7, [true, true]],
-  [7, 0, 7, [true, false]],
-  [3, 1, 7, [false, false]],
-])(
-  'a group of site %i (shared: %i) tells a user of site %i what %o says',
-  async (siteID, crossSite, own, [needEncrypt, needGlobal]) => {
-    const { database, me, social } = world;
-    await database.saveGroup({ grpID: '5', siteID, crossSite, userList: [] });
-    await database.saveUser({ userId: me.id, siteId: own });
-    expect(await social.groupHelper.getGroupTipRule('5')).toEqual({ needEncrypt, needGlobal });
-  },
-);
-
 test('invitations count for seven days', async () => {
   const { database, social, store } = world;
   const ago = (days: number) => String(Date.now() - days * 86_400_000);

@@ -318,11 +318,17 @@ export function sending(list: ConversationList, chats: OpenChat, social: SocialL
       await deliver(current, chat, message, () => startTimer(current, media.id));
     },
 
-    /** A failed message's file is on its way again. */
-    async beginAgain(messageId: string): Promise<void> {
-      const status = SEND_MSG_STATUS.SEND_ING;
-      chats.changeMessage(messageId, { send_msg_status: status });
-      await session().database.setSendStatus({ msgid: messageId, status });
+    /** A failed message's file is on its way again, as the newest message of its chat. */
+    async beginAgain(chat: Chat, { msg_id, msg_content, msg_content_type }: ChatMessage): Promise<void> {
+      const { database } = session();
+      const [msgid, status, sendedTime] = [msg_id!, SEND_MSG_STATUS.SEND_ING, Date.now()];
+      const seq = chats.windowsOf(chat.id)[0]?.nextSeq;
+      const row = { ...rowOf(chat, msgid), msgContent: msg_content, msgContentType: msg_content_type };
+      chats.changeMessage(msgid, { send_msg_status: status, msg_date: sendedTime, ...(seq && { seq }) });
+      await Promise.all([
+        database.setSendStatus({ msgid, status, seq, sendedTime }),
+        database.saveConversation(listSent(chat, row)),
+      ]);
     },
 
     ackMsg,

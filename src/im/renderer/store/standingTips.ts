@@ -10,7 +10,6 @@ import type { OpenChat } from './openChat';
 import type { Sending } from './sending';
 
 const { GROUP_ENCRYPT_TIP: ENCRYPTED, GLOBAL_GROUP_TIP: GLOBAL } = SEND_MSG_STATUS;
-const CHINA = 1;
 /** Before everything else in its chat. */
 const FIRST = '-1';
 
@@ -41,8 +40,10 @@ export function standingTips(
   }
 
   async function tipOpenChat(chat: Chat): Promise<void> {
-    const { database, social } = session();
-    const isListed = !list.conversationOf(chat.id)?.msgId;
+    const { database } = session();
+    const { msgId, lastMessage } = list.conversationOf(chat.id) ?? {};
+    // Nobody has said anything yet.
+    const isListed = !msgId && !lastMessage;
     // What is written while the tips are on their way comes after them.
     const date = Date.now();
     const isEncrypted = chats.isEncrypt.value;
@@ -54,12 +55,11 @@ export function standingTips(
     const stored = (await database.queryTipStatuses(chat.id, [ENCRYPTED, GLOBAL])).map((row) => row.send_msg_status);
     const [hasEncrypted, hasGlobal] = [stored.includes(ENCRYPTED), stored.includes(GLOBAL)];
     if (hasEncrypted && hasGlobal) return;
-    const rule = await social.groupHelper.getGroupTipRule(chat.id);
     const last = BigInt(chats.windowsOf(chat.id)[0]?.messages.value.findLast(({ seq }) => seq)?.seq ?? 0);
-    if (isEncrypted && !hasEncrypted && (hasGlobal ? group.site_id !== CHINA : rule.needEncrypt)) {
+    if (isEncrypted && !hasEncrypted) {
       await place(chat, ENCRYPTED, { seq: String(last + 1n), date, isUnlisted: !isListed });
     }
-    if (isGlobal(root.userInfo.siteId, group) && !hasGlobal && (hasEncrypted || rule.needGlobal)) {
+    if (isGlobal(root.userInfo.siteId, group) && !hasGlobal) {
       await place(chat, GLOBAL, { seq: String(last + 2n), date, isUnlisted: !isListed });
     }
   }

@@ -67,6 +67,12 @@ test('picked files go one after the other, past one that fails; what was cancell
     ['c.pdf', STATE.UPLOAD_CANCELLED, SEND_FAIL],
   ]);
   expect([toasts.at(-1), uploads.length, world.store.transfers.size]).toEqual(['Invalid file. Unable to upload.', 2, 0]);
+
+  // What is sent again is the newest, in the list of conversations, too.
+  const again = world.store.messageList[1]!;
+  await world.store.sendFileAgain(again);
+  expect(shown().map(([name]) => name)).toEqual(['b.pdf', 'c.pdf', 'a.pdf']);
+  expect(world.store.conversationOf(chat.id)?.msgId).toBe(again.msg_id);
 });
 
 test('nothing goes out while nobody knows whether its chat is encrypted', async () => {

@@ -289,7 +289,7 @@ export function uploads(ongoing: Ongoing, chats: OpenChat, sends: Sending, sessi
         mesBox(i18n.t('IM_MODULE.OV_File_Not_Exist'));
         return;
       }
-      await sends.beginAgain(message.msg_id!);
+      await sends.beginAgain(chatOf(message), message);
       if (isStored) await sendStored(message);
       else begin(current, message, true);
     },

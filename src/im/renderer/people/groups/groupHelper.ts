@@ -1,16 +1,13 @@
 import type { FoundUser } from '@/common/offers/im';
 import { i18n } from '@/langs';
 import { isEmail } from '../../../common/accountText';
-import type { Id } from '../../../common/databaseRecords';
 import { IM_APP_ID } from '../../../common/application';
 import type { SnsAccess } from '../../sns/access';
 import type { SnsClient } from '../../sns/client';
 import type { GroupInfo, SnsReplies } from '../../sns/operations';
 import type { SocialParts } from '../parts';
 
-const CHINA = 1;
-const EUROPE = 7;
-const SITE_COUNTRIES: Record<number, string> = { [CHINA]: 'CN', 5: 'SG', [EUROPE]: 'DE', 8: 'RU' };
+const SITE_COUNTRIES: Record<number, string> = { 1: 'CN', 5: 'SG', 7: 'DE', 8: 'RU' };
 
 /** The place in the user's settings of a group that says whether the user keeps it. */
 const KEPT = 3;
@@ -28,9 +25,8 @@ export interface FoundByAccount {
 }
 
 export const getSiteCountry = (siteId: number): string | undefined => SITE_COUNTRIES[siteId];
-export const isEncryptSite = (siteId: number | undefined): boolean => Number(siteId) !== CHINA;
 
-/** The user's settings of a group, users to add, and what follows from the sites of a group. */
+/** The user's settings of a group, and users to add. */
 export class SnsGroupHelper {
   constructor(
     private readonly sns: SnsClient,
@@ -75,24 +71,6 @@ export class SnsGroupHelper {
     if (!answer) return failed(402, 'OV_Message_UnableDelete');
     if (Number(answer.resultCode) !== 0) return failed(403, 'OV_Message_UserNotExist');
     return { code: 200, msg: '', info: answer.FindUserV2Rsp?.findUserInfo?.[0] ?? {} };
-  }
-
-  async isGlobalSiteUser(userId: Id | undefined = this.parts.root.userInfo.userId): Promise<boolean> {
-    const [user] = userId ? await this.parts.database.queryUserSite(userId) : [];
-    return user?.site_id === EUROPE;
-  }
-
-  /** The standing hints that the group's chat shows. */
-  async getGroupTipRule(groupId: string): Promise<{ needEncrypt: boolean; needGlobal: boolean }> {
-    const [row] = await this.parts.database.queryGroupRow(groupId);
-    const group = row ? { siteID: row.site_id, crossSite: row.cross_site } : await this.fetchGroupInfo(groupId);
-    const site = Number(group.siteID);
-    const isCrossSite = group.crossSite === 1;
-    if (!(site in SITE_COUNTRIES)) return { needEncrypt: false, needGlobal: false };
-    return {
-      needEncrypt: site === EUROPE || (site !== CHINA && isCrossSite),
-      needGlobal: isCrossSite && (await this.isGlobalSiteUser()),
-    };
   }
 
   async #kindOf(text: string): Promise<{ findType: number; acctType: number; rCY?: string }> {
