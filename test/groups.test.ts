@@ -47,6 +47,8 @@ test('friends of two sites have a group, whose windows follow each change, until
   await lena.main.keyboard.type(' club');
   await lena.main.keyboard.press('Enter');
   for (const client of [lena, mei, omar]) await client.see('heading', 'Chess club');
+  const lines = await lena.main.$$eval('[role="log"] p', (all) => all.map((each) => each.textContent!.trim()));
+  expect(lines.filter((line) => line.startsWith('You invited'))).toEqual(['You invited Mei Rivers and Omar Fields to the group chat.']);
 
   await lena.main.click('.group-manage-row');
   await press(lena, 'button', 'Delete');

@@ -233,7 +233,7 @@ export class Receiver {
     if (String(op) !== '0') await this.#insist(() => social.changedGroups.add(groupId));
     // A new group is news for those whom somebody else took in.
     const isOwnGroup = String(op) === '0' && (operatorId === userId || !userList.some(({ nickId }) => nickId === userId));
-    return isOwnGroup ? '' : text;
+    return isOwnGroup || social.groupActions.hasNamed(groupId, userList.map(({ nickId }) => nickId)) ? '' : text;
   }
 
   async #changeGroup({ op, groupId: grpID, groupName, invite, managerId }: GroupNotice): Promise<void> {

@@ -31,6 +31,8 @@ interface GroupParts extends Pick<SocialParts, 'store' | 'root' | 'database' | '
 
 /** What the user does with groups. Each tells what came of it; who is in a group then is what the server says. */
 export class GroupActions {
+  /** By new group, those of other sites, whom its first line names: the server's notice of them would say the same again. */
+  readonly #named = new Map<string, Set<string>>();
   /** New groups that still need their services. */
   readonly #services: UntilDone<{ groupId: string; siteId?: number }>;
 
@@ -46,6 +48,12 @@ export class GroupActions {
 
   end(): void {
     this.#services.end();
+  }
+
+  /** Whether the new group's first line has named all of them. */
+  hasNamed(grpID: string, userIds: readonly string[]): boolean {
+    const named = this.#named.get(grpID);
+    return userIds.length > 0 && userIds.every((id) => named?.delete(id));
   }
 
   /** Makes a group and lists its chat. Its id; nothing when there is none. */
@@ -71,6 +79,8 @@ export class GroupActions {
     // The group's chat needn't wait for its services.
     void quietly(this.#services.do({ groupId: grpID, siteId: root.userInfo.siteId }));
     // People of other sites can only be asked once the group is there.
+    const named = new Set(far.map(idOf));
+    this.#named.set(grpID, named);
     const answer = far.length ? (await this.#invite(grpID, far, '', 1))?.InviteToJoinGrpRsp : {};
     await groupService.ensureGroup(grpID);
     const group = { grpID, grpName, grpTags: 0, srvAttributes: '', grpManagerUID: root.userInfo.userId ?? '' };
@@ -84,6 +94,7 @@ export class GroupActions {
     const namesOf = (some: readonly AnyPerson[]) => some.map((person) => isNoNickName(nameOf(person)));
     const invited = namesOf(asked.filter((person) => !isWaiting(person)));
     if (invited.length) await this.#say(grpID, SEND_MSG_STATUS.INVITED_TIP, i18n.t('IM_MODULE.OV_Notify_You_Invites', [invited]));
+    for (const person of asked.filter(isWaiting)) named.delete(idOf(person));
     const waiting = namesOf(asked.filter(isWaiting));
     if (waiting.length) await this.#say(grpID, SEND_MSG_STATUS.REFUSED_TIP, i18n.t('IM_MODULE.OV_Notify_Not_Accepted_Yet', [waiting]));
     await this.#tellRefusals(grpID, replies);
@@ -180,7 +191,9 @@ export class GroupActions {
 
   async #forget(grpID: string): Promise<void> {
     const { database, deletedChats, groupNotifySync, headInfo, store } = this.parts;
-    await Promise.all([database.deleteGroup(grpID), database.deleteAllMembers(grpID), deletedChats.delete(grpID)]);
+    await Promise.all([database.deleteGroup(grpID), database.deleteAllMembers(grpID)]);
+    // Only now: the server's notice of this would list a group that is stored again.
+    await deletedChats.delete(grpID);
     await groupNotifySync.delGrpApplication(grpID);
     headInfo.deletGrpInStroe(grpID);
     store.updateGroupListToSNS(store.groupList.filter((group) => group.grpID !== grpID));
