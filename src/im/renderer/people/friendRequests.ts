@@ -119,21 +119,24 @@ export class FriendRequests {
     if (isFriend) await this.#deleteAtServer(request, false);
   }
 
-  /** Takes a request off the list, whatever the server says. */
+  /** Takes a request off the list. It would come back from a server that hasn't heard of that, so it stays then, which is told. */
   async dismiss(request: FriendNotifyRecord): Promise<void> {
-    const { database, friendNotify, store } = this.parts;
+    const { database, friendNotify, mesBox, store } = this.parts;
+    if (!(await this.#deleteAtServer(request, true))) return mesBox(i18n.t('IM_MODULE.OV_Message_Operation_failed'));
     await database.deleteFriendNotify(request.frdId);
     store.updateNewFriendInviteList(store.newFriendInviteList.filter(({ frdId }) => frdId !== request.frdId));
-    await Promise.all([friendNotify.getUnreadNum(), this.#deleteAtServer(request, true)]);
+    await friendNotify.getUnreadNum();
   }
 
-  async #deleteAtServer({ frdId, notifiedSide }: FriendNotifyRecord, isByPerson: boolean): Promise<void> {
+  /** False without an answer. */
+  async #deleteAtServer({ frdId, notifiedSide }: FriendNotifyRecord, isByPerson: boolean): Promise<boolean> {
     const { sns } = this.parts;
     const place = await this.#placeOf(frdId);
     const item = { frdUID: frdId, notifiedSide, deleteBySelf: isByPerson ? 1 : 0, ...place };
     const body = { delFrdAddNotifyList: [item] };
-    await sns.ask('IFriend/delFrdNotifyList', body);
-    if (place) await sns.ask('IFriend/delFrdNotifyList', { ...body, frdrCY: place.rCY });
+    const answer = await sns.post('IFriend/delFrdNotifyList', body);
+    const distant = place ? await sns.post('IFriend/delFrdNotifyList', { ...body, frdrCY: place.rCY }) : answer;
+    return answer !== undefined && distant !== undefined;
   }
 
   /** Where somebody of another site is; nothing for people of the user's own. */

@@ -83,10 +83,12 @@ export class GroupRequests {
     await this.parts.groupNotifySync.show();
   }
 
-  /** Takes a notice off its list. One that still waits stays unless the server forgets it, too. */
+  /** Takes a notice off its list. One that still waits stays unless the server forgets it, too, which is told. */
   async dismiss(notify: GroupNotifyRecord): Promise<void> {
-    const { database, groupNotifySync } = this.parts;
-    if (!isAnswered(notify) && !(await groupNotifySync.delGrpNotifyList([asNotice(notify)]))) return;
+    const { database, groupNotifySync, mesBox } = this.parts;
+    if (!isAnswered(notify) && !(await groupNotifySync.delGrpNotifyList([asNotice(notify)]))) {
+      return mesBox(i18n.t('IM_MODULE.OV_Message_Operation_failed'));
+    }
     await database.deleteGroupNotify(keyOf(notify));
     await groupNotifySync.show();
   }
