@@ -75,6 +75,8 @@ export const USER = {
   black_list_state: 'blackList',
   remark_name: 'remarkName',
   relation: 'relation',
+  account: 'account',
+  login_id: 'loginID',
 } as const satisfies Fields<'t_user'>;
 
 /** A user known from another site's notice. */

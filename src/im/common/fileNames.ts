@@ -23,5 +23,5 @@ export function isRefusedName(name: string): boolean {
 }
 
 export function isPictureName(name: string): boolean {
-  return PICTURES.has(name.slice(name.lastIndexOf('.') + 1));
+  return PICTURES.has(name.slice(name.lastIndexOf('.') + 1).toLowerCase());
 }

@@ -1,17 +1,20 @@
 import { i18n } from '@/langs';
 import { CHAT_TYPE, MSG_CONTENT_TYPE } from '../../common/messageValues';
 import { parse } from '../../common/peerRecord';
+import { isNoNickName } from '../people/names';
 import type { MessageKind } from './kind';
 
 const invitation = (name = '') => i18n.t('IM_MODULE.OV_Meeting_Invitation', [name]);
 
 export const meetingCard: MessageKind = {
-  read(message) {
+  read(message, isOwn, sender) {
     if (message.msgType !== 'custom') return undefined;
     const { action } = Object(parse(message.content).content) as { action?: unknown };
-    return String(action).includes('conference') ? { msgContentType: MSG_CONTENT_TYPE.MEETING_CARD, msgInfoType: 'link' } : undefined;
+    if (!String(action).includes('conference')) return undefined;
+    // In a group nothing else says later who has sent it.
+    return { msgContentType: MSG_CONTENT_TYPE.MEETING_CARD, msgInfoType: 'link', msgContent: isOwn ? '' : invitation(isNoNickName(sender)) };
   },
-  preview: ({ chatType, userName, lastMessage = '' }) => (chatType === CHAT_TYPE.SINGLE ? invitation(userName) : lastMessage),
+  preview: ({ chatType, userName, lastMessage }) => (chatType === CHAT_TYPE.SINGLE ? invitation(userName) : lastMessage || undefined),
   says: (_, isOwn, sender) => (isOwn ? undefined : invitation(sender)),
   menu: ['recall', 'delete'],
 };

@@ -82,7 +82,8 @@ function stateOf({ mts_download_status: stored, msg_content }: ChatMessage, isOw
 }
 
 export function labelOf(action: FileAction): string {
-  return i18n.upperCase(textOf(action));
+  const text = textOf(action);
+  return i18n.locale.startsWith('en') ? i18n.upperCase(text) : text;
 }
 
 function textOf(action: FileAction): string {

@@ -32,7 +32,7 @@ export type MenuItem = 'copy' | 'forward' | 'recall' | 'delete';
 /** All that one kind of message does in its own way, but for how it is drawn (`views.ts`). */
 export interface MessageKind {
   /** How it is stored when it is received; nothing for a message of another kind. */
-  read?(message: ReceivedMessage, isOwn: boolean): Content | undefined;
+  read?(message: ReceivedMessage, isOwn: boolean, sender: string): Content | undefined;
   /** Fetches what it only names, once it is stored. */
   fetch?(message: ChatMessage, files: Pick<MtService, 'fetchPicture' | 'fetchRecord'>): void;
   /** What the list of conversations says of it, in one line; nothing for what this client can't show. */

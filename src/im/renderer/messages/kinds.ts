@@ -29,9 +29,10 @@ const KINDS = new Map<number | null, MessageKind>([
 export const kindOf = ({ msg_content, msg_content_type }: Pick<ChatMessage, 'msg_content' | 'msg_content_type'>): MessageKind =>
   isMergeSendMsg(msg_content) ? record : (KINDS.get(msg_content_type) ?? unsupported);
 
-export function readContent(message: ReceivedMessage, isOwn: boolean): Content {
+/** `sender`: the sender's name, as far as it is at hand. */
+export function readContent(message: ReceivedMessage, isOwn: boolean, sender: string): Content {
   for (const { read } of [record, ...KINDS.values()]) {
-    const content = read?.(message, isOwn);
+    const content = read?.(message, isOwn, sender);
     if (content) return content;
   }
   return { msgContentType: MSG_CONTENT_TYPE.UNSUPPORTED };

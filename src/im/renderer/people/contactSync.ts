@@ -180,6 +180,8 @@ export class ContactSync {
           relation,
           nationalCode: rCY,
           siteId: siteID,
+          account: before?.account,
+          loginID: before?.login_id,
         };
       }),
     );

@@ -45,7 +45,7 @@ export function readArrival(message: ReceivedMessage, ownId: string, nameOf: (us
       msgReceicerId: receiver,
       seq: String(message.seq),
       msgContent: text,
-      ...readContent(message, isOwn),
+      ...readContent(message, isOwn, nameOf(senderId)),
     },
   };
 }

@@ -5,6 +5,7 @@ import { i18n } from '@/langs';
 import type { ConversationInsert, ListedConversation } from '../../common/database';
 import { CHAT_TYPE } from '../../common/messageValues';
 import { GROUP_PICTURE } from '../people/headInfo';
+import { isNoNickName } from '../people/names';
 import type { ConversationRecord } from '../records';
 
 type Change = Partial<ConversationRecord> & { userId: string };
@@ -96,6 +97,12 @@ export type ConversationList = ReturnType<typeof conversationList>;
 export function neighbourOf(list: readonly ConversationRecord[], userId: string): ConversationRecord | undefined {
   const at = list.findIndex((conversation) => conversation.userId === userId);
   return at < 0 ? undefined : (list[at + 1] ?? list[at - 1]);
+}
+
+/** What the list calls a conversation. */
+export function titleOf({ chatType, userName }: Pick<ConversationRecord, 'chatType' | 'userName'>): string {
+  if (chatType === CHAT_TYPE.ASSISTANT) return i18n.t('IM_MODULE.OV_Group_Assistant');
+  return chatType === CHAT_TYPE.SINGLE ? isNoNickName(userName) : (userName ?? '');
 }
 
 type GroupRow = Pick<
