@@ -156,7 +156,7 @@ test('whatever closes gives the cursor back: to the box of the chat, or to the d
   const [chooser] = await Promise.all([
     lena.main.waitForFileChooser(),
     (async () => {
-      await lena.click('button', 'Add', (await lena.main.$('.chat-input'))!);
+      await (await lena.main.waitForSelector('[popovertarget="chat-more"]'))!.press('Enter');
       await press(lena, 'button', 'Image');
     })(),
   ]);
