@@ -4,7 +4,7 @@ import type { Plugin } from 'vite';
 
 const SET = 'node_modules/@phosphor-icons/core/assets';
 /** What points along the line, and so the other way where that runs to the left (`--ov-pointing`). */
-const POINTING = /^(arrow|caret)-(left|right)|^sign-out|^megaphone/;
+const POINTING = /^(arrow|caret)-(double-)?(left|right)|^sign-out|^megaphone/;
 
 /**
  * One sprite, `icons.svg`, from every `icons.json` below `src`: the name that the application uses → the picture of

@@ -105,4 +105,18 @@ export function formatSeconds(duration: number): string {
 /** The start of the date's day, to compare days. */
 export const getTimeFromDateObject = (date: Date) => new Date(date).setHours(0, 0, 0, 0);
 
+/**
+ * When the computer's clocks show the time on that day ("2027/01/31", "09:15"); NaN for a time that they leave out. Where they
+ * show it twice, it is `known`, if that is one of the two, and otherwise the first that is still to come.
+ */
+export function whenClocksShow(day: string, time: string, known = NaN): number {
+  const isShown = (instant: number) => utcToLocal(instant, 'yyyy/MM/dd hh:mm') === `${day} ${time}`;
+  if (isShown(known)) return known;
+  const first = new Date(`${day} ${time}`).getTime();
+  // Positive west of Greenwich, so it grows when the clocks go back.
+  const offsets = [first, first + 3 * 3_600_000].map((instant) => new Date(instant).getTimezoneOffset()) as [number, number];
+  const shown = [first, first + (offsets[1] - offsets[0]) * 60_000].filter(isShown);
+  return shown.find((instant) => instant > Date.now()) ?? shown[0] ?? NaN;
+}
+
 export const getUUID = () => crypto.randomUUID();

@@ -11,7 +11,7 @@ import { SignIns } from './signIns';
 import { Tutors } from './tutors';
 
 export type { SchoolClass } from './classes';
-export type { Course } from './courses';
+export { endOf, type Course } from './courses';
 export { isOver, statusOf, type Lesson, type NewLesson } from './lessons';
 export type { Recording } from './recordings';
 export type { SignIn } from './signIns';

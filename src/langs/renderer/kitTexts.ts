@@ -1,7 +1,6 @@
 import type { Language } from 'element-plus/es/locale';
 import { i18n } from '../index';
 import type { LanguageCode } from '../languageList';
-import { formatTags } from '../tags';
 
 type KitTable = () => Promise<{ default: Language }>;
 
@@ -57,15 +56,10 @@ export async function readKitTexts(code: string): Promise<Language> {
   return (await read()).default;
 }
 
-/** The days from Sunday on, by the kit's names for them. */
-const WEEK = ['sun', 'mon', 'tue', 'wed', 'thu', 'fri', 'sat'];
-const SUNDAY = Date.UTC(2023, 0, 1);
-const DAY = 86_400_000;
-
 /** Says in the active language what only screen readers read: for half of the languages the kit has that in English. */
 export function withSpokenTexts(kit: Language): Language {
   const close = i18n.t('OV_Window_Close');
-  const { dialog, drawer, messagebox, datepicker, ...el } = kit.el as Record<string, object>;
+  const { dialog, drawer, messagebox, ...el } = kit.el as Record<string, object>;
   return {
     ...kit,
     el: {
@@ -73,18 +67,6 @@ export function withSpokenTexts(kit: Language): Language {
       dialog: { ...dialog, close },
       drawer: { ...drawer, close },
       messagebox: { ...messagebox, close },
-      datepicker: {
-        ...datepicker,
-        dateTablePrompt: i18n.t('OV_Calendar_Days'),
-        monthTablePrompt: i18n.t('OV_Calendar_Months'),
-        yearTablePrompt: i18n.t('OV_Calendar_Years'),
-        selectedDate: i18n.t('OV_Calendar_Chosen'),
-        /** Asked for by calendars only: the first formatter takes longer than all else here. */
-        get weeksFull() {
-          const weekday = new Intl.DateTimeFormat(formatTags(i18n.locale), { weekday: 'long', timeZone: 'UTC' });
-          return Object.fromEntries(WEEK.map((day, at) => [day, weekday.format(SUNDAY + at * DAY)]));
-        },
-      },
     } as Language['el'],
   };
 }

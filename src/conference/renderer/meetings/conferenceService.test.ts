@@ -75,5 +75,38 @@ test('a form that nobody has touched changes nothing', () => {
 test.each([true, false])('a meeting without a day is not sent (new: %s)', (isNew) => {
   const plan = planOf({ ...newSchedule(), topic: 'Tea', date: '' });
   expect(plan.timeZone).toMatch(/^GMT[+-]\d\d:\d\d$/);
-  expect(verifyConfInfo(plan, isNew)).toContain('CONF_SELECT_MEETING_START_TIME');
+  expect(verifyConfInfo(plan, isNew)?.text).toContain('CONF_SELECT_MEETING_START_TIME');
+});
+
+test('a meeting that is moved keeps the time on the clock of whoever moves it, or of the zone that was picked', () => {
+  vi.stubEnv('TZ', 'Europe/Berlin');
+  const moved = (startTime: string, timeZone: string, date: string) => {
+    const [start, conferenceSettings] = [Date.parse(startTime), { topic: 'Tea', timeZone } as never];
+    const { startTime: time, timeZone: zone } = planOf({ ...reBuildConfInfo(meeting('a', { startTime: start, endTime: start + 1, conferenceSettings })), date });
+    return [new Date(time).toISOString().slice(0, 16), zone];
+  };
+  expect(moved('2027-10-20T08:00Z', 'GMT+02:00', '2027/11/03')).toEqual(['2027-11-03T09:00', 'GMT+01:00']);
+  expect(moved('2027-10-20T08:00Z', 'GMT+05:45', '2027/11/03')).toEqual(['2027-11-03T08:00', 'GMT+05:45']);
+  // The second time that clocks show 02:30.
+  expect(moved('2027-10-31T01:30Z', 'GMT+01:00', '2027/10/31')).toEqual(['2027-10-31T01:30', 'GMT+01:00']);
+  vi.unstubAllEnvs();
+});
+
+test('all through the night in which the clocks go back, the next meeting can be planned', () => {
+  vi.stubEnv('TZ', 'Europe/Berlin');
+  vi.useFakeTimers();
+  for (let now = Date.parse('2027-10-30T23:50Z'); now < Date.parse('2027-10-31T02:30Z'); now += 15 * 60_000) {
+    vi.setSystemTime(now);
+    const plan = planOf({ ...newSchedule(), topic: 'Tea' });
+    expect([verifyConfInfo(plan, true), plan.startTime - now], new Date(now).toISOString()).toEqual([undefined, 10 * 60_000]);
+  }
+  vi.useRealTimers();
+  vi.unstubAllEnvs();
+});
+
+test('a meeting that is changed may have begun, but not be over', () => {
+  const plan = { ...planOf({ ...newSchedule(), topic: 'Tea' }), duration: 60 };
+  const begun = (minutes: number) => ({ ...plan, startTime: Date.now() - minutes * 60_000 });
+  expect([verifyConfInfo(begun(30), false)?.field, verifyConfInfo(begun(61), false)?.field]).toEqual([undefined, 'start']);
+  expect(verifyConfInfo(begun(30), true)?.field).toBe('start');
 });

@@ -43,12 +43,15 @@ export const newSchedule = (): Schedule => ({
 export function reBuildConfInfo({ startTime, endTime, participants, conferenceSettings }: ConferenceInfo): Schedule {
   const { topic, timeZone, mediaType, joinType } = conferenceSettings;
   const minutes = Math.round((endTime - startTime) / MINUTE);
+  const start = clockTime(startTime, timeZone);
+  // The computer's own zone on that day is none that anybody has picked: on another day it may be another one.
+  const isPicked = timeZone !== getLocalZone(startTime) || instantOf(start) !== startTime;
   return {
-    ...clockTime(startTime, timeZone),
+    ...start,
     topic,
     durationH: Math.trunc(minutes / 60),
     durationM: minutes % 60,
-    timeZone,
+    timeZone: isPicked ? timeZone : '',
     mediaType,
     joinType,
     participants: participants.filter(({ userId }) => userId !== getUserId()),
@@ -77,11 +80,19 @@ export function planOf(schedule: Schedule): MeetingPlan {
 /** Milliseconds that the person may need for the last click. */
 const PATIENCE = 5_000;
 
-/** What keeps the meeting from being sent. One that is only changed may begin whenever its host says. */
-export function verifyConfInfo({ topic, startTime, duration }: MeetingPlan, isNew: boolean): string | undefined {
-  if (!getConfAccessToken()) return i18n.t('CONFERENCE_MODULE.CONF_FAIL_GET_USER_INFO');
-  if (!topic) return i18n.t('CONFERENCE_MODULE.CONF_FILL_MEETING_TITLE');
-  if (Number.isNaN(startTime)) return i18n.t('CONFERENCE_MODULE.CONF_SELECT_MEETING_START_TIME');
-  if (isNew && startTime < Date.now() - PATIENCE) return i18n.t('CONFERENCE_MODULE.CONF_START_TIME_TOO_EARLIER_TIPS');
-  return duration ? undefined : i18n.t('CONFERENCE_MODULE.CONF_TIME_IS_ZERO_TIPS');
+/** What keeps a meeting from being sent. */
+export interface ScheduleFault {
+  text: string;
+  /** Where it can be mended. */
+  field?: 'start' | 'duration';
+}
+
+/** One that is only changed may have begun already, as long as it isn't over: it would be gone from all lists. */
+export function verifyConfInfo({ topic, startTime, duration }: MeetingPlan, isNew: boolean): ScheduleFault | undefined {
+  if (!getConfAccessToken()) return { text: i18n.t('CONFERENCE_MODULE.CONF_FAIL_GET_USER_INFO') };
+  if (!topic) return { text: i18n.t('CONFERENCE_MODULE.CONF_FILL_MEETING_TITLE') };
+  if (Number.isNaN(startTime)) return { text: i18n.t('CONFERENCE_MODULE.CONF_SELECT_MEETING_START_TIME'), field: 'start' };
+  const isTooEarly = isNew ? startTime < Date.now() - PATIENCE : startTime + Math.max(duration, 1) * MINUTE <= Date.now();
+  if (isTooEarly) return { text: i18n.t('CONFERENCE_MODULE.CONF_START_TIME_TOO_EARLIER_TIPS'), field: 'start' };
+  return duration ? undefined : { text: i18n.t('CONFERENCE_MODULE.CONF_TIME_IS_ZERO_TIPS'), field: 'duration' };
 }

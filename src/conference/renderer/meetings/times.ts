@@ -1,6 +1,6 @@
 import { i18n } from '@/langs';
 import { formatTags } from '@/langs/tags';
-import { getLocalTime } from '@/langs/dateTimeUtil';
+import { getLocalTime, whenClocksShow } from '@/langs/dateTimeUtil';
 import { LAST_DAY } from '@/platform/media/common/meetings';
 
 export const MINUTE = 60_000;
@@ -41,9 +41,9 @@ export function clockTime(instant: number, zone = getLocalZone(instant)): ClockT
   return { date: shifted.slice(0, 10).replaceAll('-', '/'), time: shifted.slice(11, 16) };
 }
 
-/** When the clocks of the zone show it; without a zone, those of the computer. */
+/** When the clocks of the zone show it; without a zone, those of the computer, which leave out some times: those are NaN. */
 export function instantOf({ date, time }: ClockTime, zone?: string): number {
-  if (!zone) return new Date(`${date} ${time}`).getTime();
+  if (!zone) return whenClocksShow(date, time);
   return Date.parse(`${date.replaceAll('/', '-')}T${time}Z`) - offsetOf(zone);
 }
 

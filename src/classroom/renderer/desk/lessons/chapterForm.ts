@@ -1,12 +1,13 @@
-import { getTimeFromDateObject, utcToLocal } from '@/langs/dateTimeUtil';
+import { getStartDate, utcToLocal, whenClocksShow } from '@/langs/dateTimeUtil';
 import type { SectionInfo } from '../../../common/records';
+import { endOfCourse } from '../courses/lastDay';
 
-/** A lesson as the person plans it; times are "HH:mm". */
+/** A lesson as the person plans it: "2027/01/31", "09:15"; empty until there is one. */
 export interface ChapterForm {
   liveName: string;
-  liveDate: Date | null;
-  startTime: string | null;
-  endTime: string | null;
+  liveDate: string;
+  startTime: string;
+  endTime: string;
   playBack: boolean;
 }
 
@@ -14,24 +15,22 @@ type Planned = Pick<SectionInfo, 'name' | 'startTime' | 'endTime' | 'recordPlayb
 
 export function formOf({ name, startTime, endTime, recordPlayback }: Planned): ChapterForm {
   const [start, end] = [startTime, endTime].map((time) => utcToLocal(time, 'hh:mm')) as [string, string];
-  return { liveName: name, liveDate: new Date(startTime), startTime: start, endTime: end, playBack: recordPlayback };
+  return { liveName: name, liveDate: getStartDate(startTime), startTime: start, endTime: end, playBack: recordPlayback };
 }
 
-/** In UTC. */
-function timeOf(date: Date, time: string): string {
-  const [hours, minutes] = time.split(':').map(Number);
-  return new Date(new Date(date).setHours(hours!, minutes!, 0, 0)).toISOString().replace('.000', '');
-}
-
-/** The form's dates and times are there. */
-export function plannedIn({ liveName, liveDate, startTime, endTime, playBack }: ChapterForm): Planned {
-  const [start, end] = [startTime, endTime].map((time) => timeOf(liveDate!, time!)) as [string, string];
-  return { name: liveName, startTime: start, endTime: end, recordPlayback: playBack };
+/** In UTC. The computer's clocks show the form's times on its day; `planned`: what the lesson was until now. */
+export function plannedIn({ liveName, liveDate, startTime, endTime, playBack }: ChapterForm, planned?: Planned): Planned {
+  const timeOf = (time: string, known = '') => new Date(whenClocksShow(liveDate, time, Date.parse(known))).toISOString().replace('.000', '');
+  return {
+    name: liveName,
+    startTime: timeOf(startTime, planned?.startTime),
+    endTime: timeOf(endTime, planned?.endTime),
+    recordPlayback: playBack,
+  };
 }
 
 /** Why the lesson can't take place then, as the key of a text. `courseEnd`: the last day on which there are lessons. */
 export function timeFault({ startTime, endTime }: Planned, courseEnd: string): string | undefined {
   if (endTime <= startTime || Date.parse(startTime) < Date.now()) return 'KVT_Input_StartTimeMoreThanEndTime';
-  const [day, lastDay] = [startTime, courseEnd].map((time) => getTimeFromDateObject(new Date(time))) as [number, number];
-  return day > lastDay ? 'KVT_Chapter_MaxEndTime' : undefined;
+  return Date.parse(startTime) >= endOfCourse(courseEnd) ? 'KVT_Chapter_MaxEndTime' : undefined;
 }
