@@ -1,6 +1,6 @@
 import { CourseType } from '@/classroom/common/classroomEnums';
 import { LESSON_STATUS, PLAYBACK_STATUS, type SectionEntry, type SectionInfo, type SeriesInfo } from '@/classroom/common/records';
-import { endOf, statusOf, type Course, type Lesson, type School } from './school';
+import { isAfter, statusOf, type Course, type Lesson, type School } from './school';
 
 export const utc = (time: number) => new Date(time).toISOString();
 
@@ -14,7 +14,7 @@ export function describeCourse({ classes, courses }: School, course: Course, use
     displayId,
     type: schoolClass ? CourseType.CLASS_COURSE : CourseType.PUBLIC_COURSE,
     role: courses.roleOf(course, userId),
-    status: endOf(course) <= Date.now() ? LESSON_STATUS.ENDED : LESSON_STATUS.NOT_STARTED,
+    status: isAfter(course) ? LESSON_STATUS.ENDED : LESSON_STATUS.NOT_STARTED,
     startTime: utc(startTime),
     endTime: utc(lastDay),
     audienceClassList: schoolClass ? [{ classId: schoolClass.id, className: schoolClass.name }] : [],

@@ -72,6 +72,22 @@ test('what does not fit is refused', async () => {
   }
 });
 
+test('a last day takes lessons until it ends where it was chosen, also when the clocks go back', async () => {
+  const lena = await open('lena');
+  const year = new Date().getFullYear() + 1;
+  const sunday = new Date(Date.UTC(year, 9, 31));
+  sunday.setUTCDate(31 - sunday.getUTCDay());
+  // Midnight in Berlin that day and the one after.
+  for (const [midnight, hours] of [[sunday.getTime() - 2 * HOUR, 25], [sunday.getTime() + 23 * HOUR, 24]] as const) {
+    const { data: course } = await lena.post<{ data: SeriesInfo }>(`${SCHOOL}/series`, { name: 'Chess', type: 2, endTime: new Date(midnight).toISOString() });
+    for (const [begin, code] of [[hours - 0.5, 0], [hours, NOT_ALLOWED]] as const) {
+      const [startTime, endTime] = [begin, begin + 0.4].map((hour) => new Date(midnight + hour * HOUR).toISOString());
+      const answer = await lena.post(`${SCHOOL}/section`, { seriesId: course.id, name: 'Pawns', startTime, endTime });
+      expect(answer.result.resultCode, startTime).toBe(code);
+    }
+  }
+});
+
 test('a draft is kept without what belongs to the course that it was made from, and published whole', async () => {
   const [lena, omar] = [await open('lena'), await open('omar')];
   const lesson = (hours: number) => ({ id: '1', status: 3, liveroomId: '7', name: `In ${hours} hours`, startTime: inHours(hours), endTime: inHours(hours + 1) });

@@ -3,7 +3,7 @@ import { RESULT_CODE } from '@/classroom/common/records';
 import { hasRefusedWords } from '../clientApi/nickname';
 import { Refusal } from '../refusal';
 import { listIn, textIn, type Call, type Fields } from './call';
-import { endOf, type Course, type Lesson } from './school';
+import { isAfter, type Course, type Lesson } from './school';
 
 const MINUTE = 60_000;
 const DAY = 24 * 60 * MINUTE;
@@ -40,12 +40,13 @@ function classIn({ school, userId }: Call, given: Fields): string | null {
 /** What a tutor has in mind with a course. */
 export function coursePlan(call: Call, given: Fields): CoursePlan {
   const lastDay = timeIn(given, 'endTime');
-  if (endOf({ lastDay }) <= Date.now()) throw refusal('The course would be over');
+  if (isAfter({ lastDay })) throw refusal('The course would be over');
   return { name: nameIn(given), classId: classIn(call, given), lastDay };
 }
 
 /** The last day still takes lessons. */
-export const isWithin = ({ startTime }: Pick<Lesson, 'startTime'>, course: Pick<Course, 'lastDay'>) => startTime < endOf(course);
+export const isWithin = ({ startTime }: Pick<Lesson, 'startTime'>, course: Pick<Course, 'lastDay'>) =>
+  !isAfter(course, startTime);
 
 export function lessonPlan(given: Fields, course: Pick<Course, 'lastDay'>): LessonPlan {
   const [startTime, endTime] = [timeIn(given, 'startTime'), timeIn(given, 'endTime')];

@@ -16,9 +16,6 @@ export interface Course {
   lastDay: number;
 }
 
-/** When its last day is certainly over: one on which the clocks go back has 25 hours. */
-export const endOf = ({ lastDay }: Pick<Course, 'lastDay'>) => lastDay + 25 * 60 * 60_000;
-
 export type NewCourse = Omit<Course, 'id' | 'displayId'>;
 
 const COLUMNS = `id, display_id AS displayId, name, creator_id AS creatorId, class_id AS classId,

@@ -11,7 +11,8 @@ import { SignIns } from './signIns';
 import { Tutors } from './tutors';
 
 export type { SchoolClass } from './classes';
-export { endOf, type Course } from './courses';
+export type { Course } from './courses';
+export { isAfter } from './lastDay';
 export { isOver, statusOf, type Lesson, type NewLesson } from './lessons';
 export type { Recording } from './recordings';
 export type { SignIn } from './signIns';
