@@ -29,13 +29,12 @@ const tell = (message: string, title?: string) =>
     closeOnClickModal: false,
   }).catch(() => undefined);
 
-/** Tells that the session is gone, or the network; the main window then leads back to the sign-in. */
-export function alertReLogin({ sessionInvalid = false } = {}): Promise<void> {
+/** Tells that the session is gone; the main window then leads back to the sign-in. */
+export function alertReLogin(): Promise<void> {
   return showOnce(async () => {
     if (!(await runtime.ask(MAIN_EVENTS.MAY_ASK_TO_RELOGIN))) return;
     log.info('[alertReLogin]System error, Need to relogin.');
-    if (sessionInvalid) await tell(i18n.t('OV_Login_LoginExpiredTips'), i18n.t('OV_Login_LoginExpiredTitle'));
-    else await tell(i18n.t('OV_Login_NetworkErrorTips'), i18n.t('OV_Login_NetworkErrorTitle'));
+    await tell(i18n.t('OV_Login_LoginExpiredTips'), i18n.t('OV_Login_LoginExpiredTitle'));
     log.info('Redirect to login page when clicked confirm button.');
     runtime.send(MAIN_EVENTS.RELOGIN_CONFIRMED);
   });

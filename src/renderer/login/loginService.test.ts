@@ -288,17 +288,27 @@ describe('staying signed in', () => {
     expect(heard).toEqual(['orvane-refreshToken', 'orvane-loginSns']);
   });
 
-  it.each([
-    ['a lost network, after three tries', UNREACHABLE, 3, ['network error']],
-    ['a revoked session, at once', SESSION_INVALID, 1, ['expired', 'network error']],
-  ])('asks to sign in again after %s', async (_title, reply, tries, shown) => {
+  it('waits for servers that are away, and renews as soon as they answer', async () => {
     const world = signInWorld();
     await world.login.browserLogin(pageResult);
-    world.replies['client.getToken'] = reply;
+    world.replies['client.getToken'] = UNREACHABLE;
+    world.replies['client.front2'] = UNREACHABLE;
+    await vi.advanceTimersByTimeAsync(3 * PERIOD);
+    expect([world.account.getAT().accessToken, world.shown]).toEqual(['token', []]);
+    world.replies['client.front2'] = { ...OK, sign: 'sign' };
+    world.replies['client.getToken'] = { ...OK, sessionId: 'session', accessToken: 'renewed' };
+    await vi.advanceTimersByTimeAsync(10_000);
+    expect([world.account.getAT().accessToken, world.shown]).toEqual(['renewed', []]);
+  });
+
+  it('asks to sign in again where the server refuses the session', async () => {
+    const world = signInWorld();
+    await world.login.browserLogin(pageResult);
+    world.replies['client.getToken'] = SESSION_INVALID;
     world.requests.length = 0;
     await vi.advanceTimersByTimeAsync(3 * PERIOD);
-    expect(world.methods().filter((method) => method === 'getToken')).toHaveLength(tries);
-    expect(world.shown).toEqual(shown);
+    expect(world.methods().filter((method) => method === 'getToken')).toHaveLength(1);
+    expect(new Set(world.shown)).toEqual(new Set(['expired']));
   });
 
   it('ends with the sign-out, whose late answers change nothing', async () => {

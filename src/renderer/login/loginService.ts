@@ -430,14 +430,28 @@ export class LoginService {
 
   private keepFresh(signal: AbortSignal): void {
     clearInterval(this.#refreshTimer);
-    this.#refreshTimer = setInterval(() => {
-      this.refreshInfo(signal).catch(() => {
-        if (signal.aborted) return;
-        log.error('refreshInfo error');
-        clearInterval(this.#refreshTimer);
-        this.parts.alertReLogin();
-      });
+    let isRenewing = false;
+    this.#refreshTimer = setInterval(async () => {
+      if (isRenewing) return;
+      isRenewing = true;
+      await this.renew(signal);
+      isRenewing = false;
     }, REFRESH_PERIOD);
+  }
+
+  /** Servers that are away are asked again until they answer; only their refusal ends the session. */
+  private async renew(signal: AbortSignal): Promise<void> {
+    try {
+      await this.refreshInfo(signal);
+    } catch (error) {
+      if (signal.aborted) return;
+      if (mayPass(error)) {
+        if (await serversReturn(this.parts.signService, signal, true)) await this.renew(signal);
+        return;
+      }
+      clearInterval(this.#refreshTimer);
+      this.parts.alertReLogin();
+    }
   }
 
   private async refreshInfo(signal: AbortSignal): Promise<void> {

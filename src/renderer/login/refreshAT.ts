@@ -9,7 +9,7 @@ const TRIES = 3;
 /** Gives this window's `refreshAT`, which renews the access token for every window. */
 export function createRefreshAT(
   helper: Pick<LoginHelper, 'getLoginAT'>,
-  alertReLogin: (reason: { sessionInvalid: boolean }) => unknown,
+  alertReLogin: () => unknown,
 ) {
   /**
    * Completes with the new tokens. `moduleName` names the caller in the log. A session that the server no longer
@@ -37,7 +37,7 @@ export function createRefreshAT(
         const sessionInvalid = error instanceof Error && error.message === SessionIdInvalidMsg;
         if (!isOutdated && !sessionInvalid && tries < TRIES) continue;
         log.error(`${moduleName} refreshAT failed:`, error);
-        if (sessionInvalid && !isOutdated) alertReLogin({ sessionInvalid });
+        if (sessionInvalid && !isOutdated) alertReLogin();
         throw error;
       }
     }

@@ -8,4 +8,4 @@ import { createRefreshAT } from './refreshAT';
 export const endpoints = new Endpoints();
 export const signService = new SignService(endpoints);
 export const loginHelper = new LoginHelper(endpoints, signService);
-export const refreshAT = createRefreshAT(loginHelper, (reason) => void alertReLogin(reason));
+export const refreshAT = createRefreshAT(loginHelper, () => void alertReLogin());

@@ -26,7 +26,7 @@ export function signInWorld(server: Record<string, Reply | Reply[]> = {}) {
   const shown: string[] = [];
   const sent: unknown[][] = [];
   const open = async (path: string) => void shown.push(path);
-  const alertReLogin = ({ sessionInvalid = false } = {}) => void shown.push(sessionInvalid ? 'expired' : 'network error');
+  const alertReLogin = () => void shown.push('expired');
   const cipher = {
     tranEncrypt: async (text: string) => `<${text}>`,
     tranDecrypt: async (stored: string) => {
