@@ -17,6 +17,8 @@ export interface BIReporter {
   report(eventId: string, eventLabel: string, body: Record<string, unknown>, isOperationalData?: boolean): void;
   /** Applies the signed-in person's choice; only the number 1 switches sending on. */
   switchBIReporterStatus?(choice: { analyticsSwitch: number; userId: string; country: string }): Promise<void>;
+  /** Holds events back from now on, until the next person's choice. */
+  awaitChoice?(): void;
 }
 
 export const BI_REPORTER = serviceKey<BIReporter>('BIReporter', { report: OWN_WINDOWS });

@@ -2,6 +2,7 @@ import type { Endpoints } from '@/common/login/endpoints';
 import type { MainLogoutService } from '@/common/login/services';
 import { usageEvents } from '@/common/usageEvents';
 import { ACCOUNT } from '@/framework/common/account';
+import { BI_NAMESPACE, BI_REPORTER } from '@/framework/common/reporter';
 import { serviceKey, type Remote } from '@/framework/common/service';
 import { eventBus, injector, scopedLogger, stateStore } from '@/framework/renderer';
 import { useAccountStore } from '../store/account';
@@ -73,6 +74,7 @@ export class LogoutService {
     // Another window may have renewed the token meanwhile, and the session was stored again.
     stateStore().setItem('account.orvane-account-session', '', true);
     useAccountStore().updateReSignAgrInfo([]);
+    injector.get(BI_REPORTER, BI_NAMESPACE)?.awaitChoice?.();
   }
 }
 

@@ -92,6 +92,26 @@ describe('the usage reporter', () => {
     expect(sent.at(-1)!.data.data).toMatchObject({ el: 'wanted', cd: { UPID: '' } });
   });
 
+  it('holds back after a sign-out until the next person has chosen', async () => {
+    const reporter = open();
+    await reporter.switchBIReporterStatus({ analyticsSwitch: 1, ...choose });
+    reporter.awaitChoice();
+    reporter.report('6701', 'of the next person', {});
+    reporter.reportOther({ eventId: '6700', eventLabel: 'of a window that closes', body: {}, isOperationalData: false });
+    expect(ids()).toEqual(['6700']);
+    await reporter.switchBIReporterStatus({ analyticsSwitch: 1, userId: 'omar', country: 'DE' });
+    await vi.waitFor(() => expect(sent).toHaveLength(2));
+    const [last, next] = sent.map(({ data }) => data.data.cd.UPID);
+    expect(last).not.toBe(next);
+
+    reporter.awaitChoice();
+    reporter.report('6702', 'of somebody who refuses', {});
+    await reporter.switchBIReporterStatus({ analyticsSwitch: 0, ...choose });
+    await reporter.enableBIReporter(choose);
+    reporter.report('6703', 'later', {});
+    await vi.waitFor(() => expect(ids()).toEqual(['6700', '6701', '6703']));
+  });
+
   it('forgets a choice that another one has overtaken', async () => {
     const reporter = open();
     reporter.report('6701', 'event', {});

@@ -21,6 +21,8 @@ const log = scopedLogger('reporter');
 const SITE_ID = 'com.quandor.fennicknow';
 const DEFAULT_COUNTRY = 'CN';
 const MAX_TASKS = 100;
+/** Milliseconds in which the windows of somebody who has signed out close. */
+const FAREWELL_TIME = 5_000;
 
 /** What people do goes one way, how well things work another. */
 const pathOf = (eventId: string, isOperationalData: boolean) =>
@@ -40,6 +42,8 @@ export class RendererReporter implements BIReporter {
   /** Counts the choices: of several on their way the last one holds. */
   #choice = 0;
   #last = Promise.resolve();
+  /** How the person who has just signed out had it. */
+  #farewell?: { isAllowed: boolean; domain: string; UPID: string };
 
   /** `loadSdk` fetches the part that sends. */
   constructor(private readonly loadSdk: () => Promise<Mvsdk>) {}
@@ -71,6 +75,7 @@ export class RendererReporter implements BIReporter {
   /** Fails, and changes nothing, when the country has no analytics service. */
   async enableBIReporter({ userId = '', country = DEFAULT_COUNTRY }: { userId?: string; country?: string } = {}): Promise<void> {
     const choice = ++this.#choice;
+    this.#farewell = undefined;
     const domain = rzpUtil.getAppUrlsByCountry(country).reportSDKUrl?.ROOT;
     if (!domain) throw new Error(`No analytics service is known for the country "${country}"`);
     const [sdk, UPID] = await Promise.all([this.loadSdk(), userId && sha256(userId)]);
@@ -85,10 +90,27 @@ export class RendererReporter implements BIReporter {
 
   disableBIReporter(): void {
     this.#choice++;
+    this.#farewell = undefined;
     this._enable = false;
     this._startRecord = false;
     this._tasksList = [];
     this._body.UPID = '';
+  }
+
+  /** The person has signed out: nothing is sent until the next one's choice is known, but for what their windows still say. */
+  awaitChoice(): void {
+    const farewell = { isAllowed: this._enable, domain: this._reportDomain, UPID: this._body.UPID };
+    this.disableBIReporter();
+    this._startRecord = true;
+    this.#farewell = farewell;
+    setTimeout(() => this.#farewell === farewell && (this.#farewell = undefined), FAREWELL_TIME);
+  }
+
+  /** An event of another window, which may be closing because its person has signed out. */
+  reportOther(message: BIReportMessage): void {
+    const { eventId, eventLabel, body, isOperationalData } = message;
+    if (!this.#farewell) this.report(eventId, eventLabel, body, isOperationalData);
+    else if (this.#farewell.isAllowed) this.transmit(message, this.#farewell);
   }
 
   private _flushTasksList(): void {
@@ -105,9 +127,13 @@ export class RendererReporter implements BIReporter {
       if (choice !== this.#choice) return;
       this._body.model = model;
     }
+    this.transmit({ eventId, eventLabel, body, isOperationalData }, { domain: this._reportDomain, UPID: this._body.UPID });
+  }
+
+  private transmit({ eventId, eventLabel, body, isOperationalData }: BIReportMessage, { domain, UPID }: { domain: string; UPID: string }): void {
     this._mvsdk!
-      .push(['setOnReportUrl', this._reportDomain + pathOf(eventId, isOperationalData)])
-      .sendData(eventId, eventLabel, { ...this._body, ...body });
+      .push(['setOnReportUrl', domain + pathOf(eventId, isOperationalData)])
+      .sendData(eventId, eventLabel, { ...this._body, UPID, ...body });
   }
 }
 
@@ -138,8 +164,6 @@ export function registerBIReporter(page: PageRuntime): void {
     await sent?.();
     page.send(USAGE_SENT);
   });
-  page.on(USAGE_EVENT, ({ eventId, eventLabel, body, isOperationalData }) => {
-    reporter.report(eventId, eventLabel, body, isOperationalData);
-  });
+  page.on(USAGE_EVENT, (message) => reporter.reportOther(message));
   injector.register(BI_REPORTER, reporter, BI_NAMESPACE);
 }
