@@ -54,6 +54,10 @@ export function siteOf(country: string): Site {
   return SITES[countryOrAreaGroups.find(({ countriesOrAreas }) => countriesOrAreas.includes(country))?.id ?? ''] ?? 'CN';
 }
 
+/** The country itself, or the default site's where no site knows it: not all that systems name is one. */
+export const servedCountry = (country: string): string =>
+  defaultRouteConfig.countryOrAreaGroups.some(({ countriesOrAreas }) => countriesOrAreas.includes(country)) ? country : DEFAULT_SITE;
+
 /** Gives this process the environment's routes; comes before every lookup. */
 export function useRoutes(routes: RouteConfig): void {
   routeClient.load(routeFolder(), routes);

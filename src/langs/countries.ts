@@ -25,7 +25,8 @@ export const languageCountries: Record<LanguageCode, string> = {
   ro_RO: 'RO',
   ms_MY: 'MY BN',
   mk_MK: 'MK',
-  es_US: 'MX',
+  // 419 is Latin America.
+  es_US: 'MX 419',
   nb_NO: 'NO',
   pt_PT: 'PT',
   es_ES: 'ES SV PE CL CO CR NI PY UY AR EC BO DO PA PR VE GT HN',

@@ -1,6 +1,6 @@
 import { spawn } from 'node:child_process';
 import { HomeCountryUtils } from '@/common/homeCountry';
-import { useRoutes } from '@/common/rzpUtil';
+import { servedCountry, useRoutes } from '@/common/rzpUtil';
 import { fixSysConfig, sysConfig } from '@/common/sysConfig';
 import {
   configStore,
@@ -89,7 +89,7 @@ export async function startApplication(runtime: Runtime, args: StartArguments, i
 
 /** The home country follows the system's until an account's takes its place. */
 async function storeOsCountry(): Promise<void> {
-  const country = (await localeProbe()).split('-').at(-1)!.toUpperCase();
+  const country = servedCountry((await localeProbe()).split('-').at(-1)!.toUpperCase());
   if (HomeCountryUtils.differOsCountry(country)) HomeCountryUtils.setLocalCountry(country, true);
 }
 

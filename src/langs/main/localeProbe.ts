@@ -36,7 +36,7 @@ function systemQuery(): { commands: [file: string, ...args: string[]][]; read(ou
           ['defaults', 'read', '-globalDomain', 'AppleLocale'],
           ['locale', '-a'],
         ],
-        read: ([apple = '', installed = '']) => (installed.includes(apple.trim()) ? apple.trim() : undefined),
+        read: ([apple = '', installed = '']) => (installed.includes(apple.trim()) ? cut(apple.trim()) : undefined),
       };
     default:
       return {
@@ -50,13 +50,14 @@ function systemQuery(): { commands: [file: string, ...args: string[]][]; read(ou
   }
 }
 
-const cut = (locale: string | undefined) => locale?.split(/[.:]/)[0];
+/** Without the character set, and what stands behind an "@": `sr_RS@latin`. */
+const cut = (locale: string | undefined) => locale?.split(/[.:@]/)[0];
 
 const environmentLocale = () => cut(process.env.LC_ALL || process.env.LC_MESSAGES);
 
 function complete(found: string | undefined): SystemLocale {
   if (found === 'C' || found === 'POSIX') return runtimeLocale(true);
-  return { name: (found || LAST_RESORT).replace('_', '-'), neutral: false };
+  return found ? { name: found.replace('_', '-'), neutral: false } : runtimeLocale(false);
 }
 
 /** What the JavaScript runtime knows of the system, with the likely country where it knows none. */

@@ -46,9 +46,10 @@ test.each([
   ['win32', '', wmic('0004'), 'zh-Hans', 'zh_CN', 'HANS'],
   ['win32', '', wmic('7C04'), 'zh-CHT', 'en_US', 'CHT'],
   ['win32', '', wmic('4009'), 'en-IN', 'hi_IN', 'IN'],
-  ['win32', '', wmic('FFFF'), 'pt-br', 'pt_BR', 'BR'],
   ['darwin', '', { defaults: 'de_DE', locale: 'C\nde_DE\nde_DE.UTF-8' }, 'de-DE', 'de_DE', 'DE'],
-  ['darwin', '', { defaults: 'xx_XX', locale: 'C\nde_DE' }, 'pt-br', 'pt_BR', 'BR'],
+  ['linux', 'es_419.UTF-8', {}, 'es-419', 'es_US', '419'],
+  ['linux', 'sr_RS@latin', {}, 'sr-RS', 'sr_RS', 'RS'],
+  ['linux', '', posix('ca_ES.UTF-8@valencia'), 'ca-ES', 'es_ES', 'ES'],
   // No language and no country of its own: the runtime knows at least the country.
   ['linux', 'C', {}, `en-${region}`, 'en_US', region],
   ['linux', '', posix('C.UTF-8'), `en-${region}`, 'en_US', region],
@@ -57,8 +58,12 @@ test.each([
   expect(await on(system, environment, commands)).toEqual([name, name, code, country]);
 });
 
-test('a system without the tool is asked through the runtime', async () => {
-  const [, name, , country] = await on('win32', '', {});
+test.each([
+  ['lacks the tool', 'win32', {}],
+  ['has a number that many locales share', 'win32', wmic('1000')],
+  ['has another locale than its tools', 'darwin', { defaults: 'en_DE', locale: 'C\nde_DE' }],
+] as const)('a system that %s is asked through the runtime', async (_, system, commands) => {
+  const [, name, , country] = await on(system, '', commands);
   expect([name, country]).toEqual([`${language}-${region}`, region]);
 });
 

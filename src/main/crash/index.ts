@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import { CRASH_PAGE, type CrashDumpInfo, type CrashPageTexts } from '@/common/crash';
 import { CLIENT_API_PATH } from '@/common/login/routeUrls';
-import { RZP_SERVICE, rzpUtil } from '@/common/rzpUtil';
+import { RZP_SERVICE, rzpUtil, servedCountry } from '@/common/rzpUtil';
 import { getDeviceId } from '@/framework/common/device';
 import { WINDOW_KIND } from '@/framework/common/windows';
 import { configStore, scopedLogger } from '@/framework/main';
@@ -103,7 +103,7 @@ async function textsOf(maxObj: CrashPageTexts['maxObj'], locale: string): Promis
 /** Never fails: a report that can't be sent keeps nobody from going on. */
 async function upload({ path, name }: CrashDumpInfo): Promise<void> {
   try {
-    const store = rzpUtil.getRzp('OrvanePC', SystemLanguage.localCountry, RZP_SERVICE.ORVANE)?.STORE;
+    const store = rzpUtil.getRzp('OrvanePC', servedCountry(SystemLanguage.localCountry), RZP_SERVICE.ORVANE)?.STORE;
     if (!store) throw new Error('No server is known for this country');
     const form = new FormData();
     form.append('method', 'client.crashs');
