@@ -67,6 +67,7 @@ describe('the sign-in page', () => {
 
 describe('signing in', () => {
   test('a ready-made friend gets a session, a token and a profile', async () => {
+    const client = testClient(service.address, 'DE');
     expect(await client.enter('lena', 'wrong')).toEqual({ error: expect.any(String), field: 'password' });
     expect(await client.enter(' ')).toEqual({ error: 'Please enter your account.', field: 'account' });
     expect(await client.enter('lena', '')).toEqual({ error: 'Please enter your password.', field: 'password' });
@@ -88,6 +89,7 @@ describe('signing in', () => {
   });
 
   test('a new account is made on the spot, under a name that nobody has', async () => {
+    const client = testClient(service.address, 'DE');
     expect(await client.create('ida')).toMatchObject({ simpleLogin: { loginState: 1, userCountryCode: 'DE' } });
     expect(await client.create('Ida')).toEqual({ error: expect.any(String), field: 'account' });
     expect((await client.signIn('ida', 'long enough')).userId).toMatch(/^\d+$/);

@@ -13,7 +13,7 @@ export interface SignedIn {
 }
 
 /** A small client of the service at `address`, for tests. */
-export function testClient(address: string, country = 'DE') {
+export function testClient(address: string, country = 'US') {
   const addresses = serviceAddresses(address);
 
   async function post(url: string, body: object): Promise<Reply> {

@@ -14,6 +14,7 @@ const unknown = { ...OK, signInfo: [] };
 const DEVICE = {
   nobody: undefined,
   another: [{ userId: '<9>', country: 'DE' }],
+  'this one, elsewhere': [{ userId: '<7>', country: 'US' }],
   'this one': [{ userId: 'of an old installation', country: 'DE' }, { userId: '<7>', country: 'DE' }],
 };
 
@@ -21,6 +22,8 @@ describe('the terms at a sign-in', () => {
   it.each<{
     device: keyof typeof DEVICE;
     server: Reply;
+    /** The country whose terms were shown, where it isn't the account's. */
+    shown?: string;
     crossSiteLogin?: boolean;
     agreeSign?: boolean;
     parked?: true;
@@ -30,6 +33,8 @@ describe('the terms at a sign-in', () => {
   }>([
     { device: 'nobody', server: unknown, signs: true, recorded: true },
     { device: 'nobody', server: unknown, crossSiteLogin: true, parked: true },
+    { device: 'nobody', server: unknown, shown: 'US', parked: true },
+    { device: 'nobody', server: signed(false), shown: 'US', recorded: true },
     { device: 'nobody', server: signed(false), recorded: true },
     { device: 'nobody', server: signed(true), recorded: true, asksAgain: true },
     { device: 'nobody', server: UNREACHABLE, recorded: true },
@@ -38,16 +43,19 @@ describe('the terms at a sign-in', () => {
     { device: 'another', server: unknown, agreeSign: true, signs: true, recorded: true },
     { device: 'another', server: signed(false), recorded: true },
     { device: 'another', server: UNREACHABLE, parked: true },
+    { device: 'this one, elsewhere', server: unknown, parked: true },
     { device: 'this one', server: unknown, signs: true },
     { device: 'this one', server: signed(true), asksAgain: true },
     { device: 'this one', server: UNREACHABLE },
-  ])('$device agreed here: $server', async ({ device, server, crossSiteLogin, agreeSign, ...expected }) => {
+  ])('$device agreed here: $server', async ({ device, server, shown = 'DE', crossSiteLogin, agreeSign, ...expected }) => {
     const world = signInWorld({ 'client.queryAgreementV2': server });
+    world.config.setItem('my.userCountryCode', shown);
     const before = DEVICE[device] ?? [];
     if (before.length > 0) world.state.setItem('my.signAgreementInfo', before);
     const parked = await world.agreements.checkAgreement({ ...record, crossSiteLogin, agreeSign });
     expect(parked).toBe(expected.parked ?? false);
     expect(world.shown).toEqual(parked ? ['/agreement'] : []);
+    if (parked) expect(world.config.getItem('my.userCountryCode')).toBe('DE');
     expect(world.methods().includes('signAgreementV2')).toBe(expected.signs ?? false);
     expect(useAccountStore().reSignAgrInfo).toHaveLength(expected.asksAgain ? 1 : 0);
     const entries = world.state.getItem('my.signAgreementInfo') ?? [];
@@ -56,6 +64,7 @@ describe('the terms at a sign-in', () => {
 
   it('are remembered for the last hundred people', async () => {
     const world = signInWorld();
+    world.config.setItem('my.userCountryCode', 'DE');
     world.state.setItem('my.signAgreementInfo', Array.from({ length: 100 }, (_, i) => ({ userId: `<u${i}>`, country: 'DE' })));
     await world.agreements.checkAgreement(record);
     const entries = world.state.getItem('my.signAgreementInfo')!;

@@ -8,7 +8,6 @@ import {
   type Endpoints,
 } from '@/common/login/endpoints';
 import { MAIN_EVENTS } from '@/common/messages';
-import type { UserInfo } from '@/framework/common/account';
 import type { StoredValueCipher } from '@/framework/common/cipher';
 import { scopedLogger, stateStore } from '@/framework/renderer';
 import type { PageRuntime } from '@/platform/runtime/renderer/types';
@@ -41,31 +40,35 @@ export class AgreementCheck {
 
   /** True when the sign-in was parked; it goes on when the person agrees. */
   async checkAgreement(record: AgreementCheckRecord): Promise<boolean> {
-    const { userInfo, crossSiteLogin = false } = record;
-    if (record.agreeSign) await this.recordOnDevice(userInfo);
+    const { crossSiteLogin = false } = record;
+    // Each country has documents of its own. Those of the home country were shown.
+    const shown = HomeCountryUtils.getHomeCountry() ?? '';
+    const country = record.userInfo.userCountryCode || shown;
+    const person = { userId: record.userInfo.userId, country };
+    if (record.agreeSign) await this.recordOnDevice(person);
 
     const entries = stateStore().getItem('my.signAgreementInfo') || [];
-    const isEmpty = entries.length === 0;
-    const isIn = await this.isAmong(entries, userInfo.userId);
-    const signed = await this.query(record);
+    const hasJustAgreed = entries.length === 0 && !crossSiteLogin && country === shown;
+    const isIn = await this.isAmong(entries, person);
+    const signed = await this.query(record, country);
 
     const isNewToServer = signed?.length === 0;
-    const mustAgree = !isIn && (isNewToServer || !signed) && (!isEmpty || crossSiteLogin);
+    const mustAgree = !isIn && (isNewToServer || !signed) && !hasJustAgreed;
     if (mustAgree) {
+      HomeCountryUtils.setLocalCountry(country);
       this.park(record);
       return true;
     }
-    if (!isIn) await this.recordOnDevice(userInfo);
-    if (isNewToServer) this.sign(record, bothDocuments());
+    if (!isIn) await this.recordOnDevice(person);
+    if (isNewToServer) this.sign(record, bothDocuments(country));
     const changed = signed?.filter(({ needSign }) => needSign) ?? [];
     if (changed.length > 0) useAccountStore().updateReSignAgrInfo(changed.map(toSignItem));
     return false;
   }
 
   /** The person's signatures; nothing when the server can't tell. */
-  private async query({ sessionId, accessToken }: SignInRecord): Promise<AgreementRecord[] | undefined> {
+  private async query({ sessionId, accessToken }: SignInRecord, countryCode: string): Promise<AgreementRecord[] | undefined> {
     try {
-      const countryCode = HomeCountryUtils.getHomeCountry();
       return (await this.parts.endpoints.queryAgreement({ sessionId, accessToken, countryCode })).signInfo ?? [];
     } catch (error) {
       log.error('The agreements could not be queried:', error);
@@ -79,9 +82,10 @@ export class AgreementCheck {
       .catch((error: unknown) => log.error('The agreements could not be signed:', error));
   }
 
-  private async isAmong(entries: DeviceSignEntry[], userId: string): Promise<boolean> {
+  private async isAmong(entries: DeviceSignEntry[], { userId, country }: DeviceSignEntry): Promise<boolean> {
     const found = await Promise.all(
       entries.map(async (entry, index) => {
+        if (entry.country !== country) return false;
         try {
           const keyPath = `my.signAgreementInfo[${index}].userId`;
           return (await this.parts.cipher.tranDecrypt(entry.userId, 'state', keyPath)) === userId;
@@ -94,8 +98,8 @@ export class AgreementCheck {
     return found.includes(true);
   }
 
-  private async recordOnDevice({ userId, userCountryCode }: UserInfo): Promise<void> {
-    const entry = { userId: await this.parts.cipher.tranEncrypt(userId), country: userCountryCode };
+  private async recordOnDevice({ userId, country }: DeviceSignEntry): Promise<void> {
+    const entry = { userId: await this.parts.cipher.tranEncrypt(userId), country };
     const entries = stateStore().getItem('my.signAgreementInfo') || [];
     stateStore().setItem('my.signAgreementInfo', [...entries.slice(1 - MOST_ENTRIES), entry], true);
   }
@@ -115,8 +119,7 @@ const toSignItem = ({ agrType, branchId, country, language }: AgreementRecord): 
   language,
 });
 
-function bothDocuments(): AgreementSignItem[] {
-  const country = HomeCountryUtils.getHomeCountry() ?? '';
+function bothDocuments(country: string): AgreementSignItem[] {
   const language = HomeCountryUtils.getHomeLanguage();
   return [USER_AGREEMENT, PRIVACY_STATEMENT].map((agrType) =>
     toSignItem({ agrType, branchId: AGREEMENT_BRANCH, country, language }),

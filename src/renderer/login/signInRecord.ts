@@ -5,7 +5,7 @@ export interface SignInRecord extends AT, Partial<Pick<AccountInfo, 'blocklist' 
   userInfo: UserInfo;
 }
 
-/** Somebody who agreed to the terms on this device. */
+/** Somebody who agreed to a country's terms on this device. */
 export interface DeviceSignEntry {
   /** Stored encrypted. */
   userId: string;
