@@ -3,12 +3,16 @@ import { CLOSE_CODE, PUSH_MODULE, type AnswerOf, type Login } from '@/platform/i
 import { CONNECTION_CODE } from '@/platform/im/common/types';
 import { text, WrongRequest } from '../checks';
 import type { ServiceContext } from '../context';
+import { Pace } from '../pace';
 import { answerRequests } from '../sockets';
 import { Client } from './client';
 import { Messages, type NewMessage } from './messages';
 import { Notices } from './notices';
 import { RECALL_TIMES, requestHandlers, type Handlers } from './requests';
 import { prepareTables } from './schema';
+
+/** Everybody in a chat has to read and store it. */
+const MOST = { requests: 200, bytes: 300_000 };
 
 /** Who is connected, and what passes between them. */
 export class MessageServer {
@@ -17,6 +21,8 @@ export class MessageServer {
   readonly #context: ServiceContext;
   readonly #handlers: Handlers;
   readonly #clients = new Set<Client>();
+  /** By user id. */
+  readonly #paces = new Map<string, Pace>();
 
   constructor(context: ServiceContext) {
     const { database } = context.record;
@@ -40,6 +46,7 @@ export class MessageServer {
         const result = this.#login(socket, request as Partial<Login>);
         if (!(result instanceof Client)) return result;
         client = result;
+        this.#paceOf(client).slow(socket);
         return { refused: 0, ...RECALL_TIMES };
       }
       if (!client || !Object.hasOwn(this.#handlers, name)) throw new WrongRequest(`${name} is not possible`);
@@ -47,6 +54,12 @@ export class MessageServer {
       const handler = this.#handlers[name as keyof Handlers] as (client: Client, request: unknown) => unknown;
       return handler(client, request);
     });
+  }
+
+  #paceOf({ userId }: Client): Pace {
+    const pace = this.#paces.get(userId) ?? new Pace(MOST);
+    this.#paces.set(userId, pace);
+    return pace;
   }
 
   /** Stores a message and tells its readers. */

@@ -49,9 +49,19 @@ export function codeToEmotion(text: string): (string | Emotion)[] {
     .filter(Boolean);
 }
 
-/** The same for reading: emoji that were typed as characters are drawn too, where they have a picture. */
-export const drawnEmotions = (text: string): (string | Emotion)[] =>
-  codeToEmotion(text).flatMap((part) =>
+/** What is drawn of a text. People write far less; a text without end would hold up every page that shows it. */
+const MOST_DRAWN = { characters: 5000, emotions: 300 };
+/** A character or a name of which only the beginning is left. */
+const CUT_OFF = /[\ud800-\udbff]$|\[[^\]]{0,9}$/;
+
+/**
+ * The same for reading: emoji that were typed as characters are drawn too, where they have a picture. A text that is too long
+ * ends with "…".
+ */
+export function drawnEmotions(text: string): (string | Emotion)[] {
+  const { characters, emotions } = MOST_DRAWN;
+  const isLong = text.length > characters;
+  const parts = codeToEmotion(isLong ? text.slice(0, characters).replace(CUT_OFF, '') : text).flatMap((part) =>
     typeof part === 'string'
       ? part
           .split(CHARACTERS)
@@ -59,6 +69,11 @@ export const drawnEmotions = (text: string): (string | Emotion)[] =>
           .filter(Boolean)
       : part,
   );
+  let drawn = 0;
+  const end = parts.findIndex((part) => typeof part !== 'string' && ++drawn > emotions);
+  if (end >= 0) return [...parts.slice(0, end), '…'];
+  return isLong ? [...parts, '…'] : parts;
+}
 
 /** For where there are no pictures. */
 export const plainEmotions = (text: string): string =>

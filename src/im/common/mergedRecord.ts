@@ -25,43 +25,68 @@ export interface MergedItem {
 
 /** Messages that were forwarded together as one text. */
 export interface MergedRecord {
-  type: 'forward';
-  content?: { description?: MergedItem[]; senderName?: string; receiverName?: string };
+  /** As another client may have written them: `itemOf` reads one. */
+  items: readonly unknown[];
+  senderName?: string;
+  receiverName?: string;
 }
+
+/** Of names and times as they are shown. */
+const LONGEST = 200;
 
 const inBrackets = (text: string) => (text.includes('[') ? text : `[${text}]`);
 
+/** Every view of a message asks again, and records may be long. */
+let lastRead: { text: string; record?: MergedRecord } = { text: '' };
+
 export function isMergeSendMsg(text: unknown): boolean {
   // Most texts are none, and a long one is quickly told apart.
-  if (typeof text !== 'string' || !/^\s*\{/.test(text)) return false;
+  return typeof text === 'string' && /^\s*\{/.test(text) && readRecord(text) !== undefined;
+}
+
+/** Nothing for a text that is no record. */
+export function readRecord(text: string): MergedRecord | undefined {
+  if (text !== lastRead.text) lastRead = { text, record: parse(text) };
+  return lastRead.record;
+}
+
+function parse(text: string): MergedRecord | undefined {
   try {
-    return (JSON.parse(text) as Partial<MergedRecord>).type === 'forward';
+    // Ids have more digits than a number holds.
+    const { type, content } = JSON.parse(text.replace(/("senderId":)(\d+)(?![\d.e])/gi, '$1"$2"')) as Record<string, unknown>;
+    if (type !== 'forward') return undefined;
+    const { senderName, receiverName } = textsOf(content);
+    const { description } = Object(content) as { description?: unknown };
+    return {
+      items: Array.isArray(description) ? description : [],
+      senderName: senderName?.slice(0, LONGEST),
+      receiverName: receiverName?.slice(0, LONGEST),
+    };
   } catch {
-    return false;
+    return undefined;
   }
 }
 
-/** The record with its items' texts as people read them, whatever else they hold. Fails for a text that is no record. */
-export function getHtmlMsg(text: string): MergedRecord {
-  // Ids have more digits than a number holds.
-  const record = JSON.parse(text.replace(/("senderId":)(\d+)(?![\d.e])/gi, '$1"$2"')) as MergedRecord;
-  const content = Object(record.content) as NonNullable<MergedRecord['content']>;
-  const items: unknown[] = Array.isArray(content.description) ? content.description : [];
-  const description = items.map((item) => {
-    const texts = textsOf(item);
-    const { mediaSize } = Object(item) as { mediaSize?: unknown };
-    const description = describe(texts) || i18n.t('IM_MODULE.OV_Message_NotSupported');
-    return { ...texts, name: texts.name ?? '', description, fileName: fileNameOf(texts), mediaSize: String(mediaSize ?? '') } as MergedItem;
-  });
-  const { senderName, receiverName } = textsOf(content);
-  return { ...record, content: { ...content, senderName, receiverName, description } };
+/** An item with its text as people read it, whatever else it holds. */
+export function itemOf(written: unknown): MergedItem {
+  const texts = textsOf(written);
+  const { name = '', sendTime, localMediaUrl } = texts;
+  const { mediaSize } = Object(written) as { mediaSize?: unknown };
+  return {
+    ...texts,
+    name: name.slice(0, LONGEST),
+    sendTime: sendTime?.slice(0, LONGEST),
+    description: describe(texts) || i18n.t('IM_MODULE.OV_Message_NotSupported'),
+    mediaSize: String(mediaSize ?? ''),
+    ...(localMediaUrl && { fileName: fileNameOf(texts) }),
+  };
 }
 
 /** Another client may have written anything. */
 const textsOf = (written: unknown): Partial<Record<string, string>> =>
   Object.fromEntries(Object.entries(Object(written)).filter((field): field is [string, string] => typeof field[1] === 'string'));
 
-export const recordTitle = ({ receiverName, senderName }: NonNullable<MergedRecord['content']>): string =>
+export const recordTitle = ({ receiverName, senderName }: MergedRecord): string =>
   receiverName && senderName
     ? i18n.t('IM_MODULE.OV_Message_Chat_Record', [receiverName, senderName])
     : i18n.t('IM_MODULE.OV_Message_Group_Chat_Record');
@@ -69,6 +94,13 @@ export const recordTitle = ({ receiverName, senderName }: NonNullable<MergedReco
 /** Whether the item brings a picture; nothing for one without media. */
 export function isPictureItem(item: MergedItem): boolean | undefined {
   return item.localMediaUrl ? isPictureName(fileNameOf(item)) : undefined;
+}
+
+/** Whether there is something to fetch. */
+export function hasMedia(written: unknown): boolean {
+  const { localMediaUrl, fileMediaUrl, forwardUrl, mtsUrl } = Object(written) as Record<string, unknown>;
+  const isText = (value: unknown) => typeof value === 'string' && value !== '';
+  return isText(localMediaUrl) && [fileMediaUrl, forwardUrl, mtsUrl].some(isText);
 }
 
 function describe(item: MergedItem): string {

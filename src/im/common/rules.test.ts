@@ -5,7 +5,7 @@ import type { TextTable } from '@/langs/catalogue';
 import { digest, formatPhone } from './accountDigest';
 import { maskAccount } from './accountText';
 import { checkFileName } from './fileNames';
-import { getHtmlMsg, isMergeSendMsg } from './mergedRecord';
+import { isMergeSendMsg, itemOf, readRecord } from './mergedRecord';
 import { compareSeq, nextSeq } from './sequence';
 import { getTimeStyle } from './timeStyle';
 
@@ -77,15 +77,16 @@ test('a message of New Year\'s Eve has its year on New Year\'s Day', () => {
 
 test('a merged record reads as people wrote it', () => {
   const record = (items: object[]) => JSON.stringify({ type: 'forward', content: { description: items } });
-  const texts = (items: object[]) => getHtmlMsg(record(items)).content!.description!.map(({ description }) => description);
+  const texts = (items: object[]) => readRecord(record(items))!.items.map((item) => itemOf(item).description);
   const sent = { fileMediaUrl: 'x', localMediaUrl: '/phone/a.png', description: 'a.png' };
   expect(texts([sent, { ...sent, localMediaUrl: '/phone/a.pdf', description: 'a.pdf' }, { description: '{"combine_type":6}' }, { description: record([]) }, { description: 'hi' }]))
     .toEqual(['[Image]', 'a.pdf', '[Voice message]', '[Chat history]', 'hi']);
   const unsupported = i18n.t('IM_MODULE.OV_Message_NotSupported');
   const strange = [{ description: { toString: 1 } }, { description: 7 }, { name: null, description: null }, {}, { mtsUrl: 1, fileMediaUrl: 'x' }];
   expect(texts(strange)).toEqual(strange.map(() => unsupported));
-  expect(JSON.stringify(getHtmlMsg('{"type":"forward","senderId":12345678901234567890}'))).toContain('"12345678901234567890"');
-  expect(() => getHtmlMsg('{"type":"forward","senderId":12e30}')).not.toThrow();
+  const [item] = readRecord('{"type":"forward","content":{"description":[{"senderId":12345678901234567890}]}}')!.items;
+  expect(itemOf(item).senderId).toBe('12345678901234567890');
+  expect(isMergeSendMsg('{"type":"forward","senderId":12e30}')).toBe(true);
   expect([record([]), '{"type":"other"}', '{', 'null', 'hi'].map(isMergeSendMsg)).toEqual([true, false, false, false, false]);
 });
 

@@ -23,6 +23,9 @@ beforeEach(async () => {
 });
 afterEach(() => world.close());
 
+/** What the opened record says. */
+const texts = () => Array.from({ length: world.store.openedRecord!.length }, (_, at) => world.store.openedRecord!.entry(at).description);
+
 /** A stored message with a record of these items, in the open chat. */
 async function receive(...items: (object | null)[]): Promise<ChatMessage> {
   const { database, store } = world;
@@ -39,7 +42,7 @@ test('what was saved from a record is known after a restart, and goes with it', 
   const { database, store } = world;
   store.openRecord(await receive(file('a.pdf'), { description: 'Hi' }, file('b;1.pdf')));
   const states = () => store.openedRecord!.media.map(({ mts_download_status }) => mts_download_status);
-  expect(store.openedRecord!.entries.map(({ description }) => description)).toEqual(['a.pdf', 'Hi', 'b;1.pdf']);
+  expect(texts()).toEqual(['a.pdf', 'Hi', 'b;1.pdf']);
   const saving = store.downloadFile(store.openedRecord!.media[1]!);
   store.closeRecord();
   await saving;
@@ -69,7 +72,7 @@ test('a record can’t reach what isn’t its own', async () => {
   await store.downloadFile(store.openedRecord!.media[2]!);
   expect(download.mock.calls.map(([{ to }]) => to.name)).toEqual(['.._x.png', 'a.pdf']);
   expect(await database.queryMessage('victim')).toMatchObject([{ msg_content: 'mine', mts_download_status: null }]);
-  expect(store.openedRecord!.entries.slice(3).map(({ description }) => description)).toEqual([
+  expect(texts().slice(3)).toEqual([
     '<img src=x onerror=alert(1)>',
     'This message type isn\'t supported with this version.',
     '[Contact card]',

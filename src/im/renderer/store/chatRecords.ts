@@ -1,5 +1,5 @@
 import { shallowReactive, shallowRef } from 'vue';
-import { getHtmlMsg, isPictureItem, recordTitle, type MergedItem } from '../../common/mergedRecord';
+import { hasMedia, isPictureItem, itemOf, readRecord, recordTitle, type MergedItem } from '../../common/mergedRecord';
 import { CHAT_TYPE, MSG_CONTENT_TYPE, MTS_DOWNLOAD_STATUS, SEND_MSG_STATUS } from '../../common/messageValues';
 import { parse } from '../../common/peerRecord';
 import { quietly } from '../database';
@@ -23,42 +23,59 @@ export const keptOf = ({ media_thumbnail }: Pick<ChatMessage, 'media_thumbnail'>
 export class ChatRecord {
   readonly id: string;
   readonly title: string;
-  readonly entries: readonly RecordEntry[];
+  /** Records are long by nature: an entry is read when it is drawn. */
+  readonly #items: readonly unknown[];
+  readonly #media: ReadonlyMap<number, ChatMessage>;
 
   constructor(message: ChatMessage, isOwn: boolean, private readonly keep: (kept: string) => void) {
-    const { content = {} } = getHtmlMsg(message.msg_content!);
+    const record = readRecord(message.msg_content!)!;
     const kept = keptOf(message);
     this.id = message.msg_id!;
-    this.title = recordTitle(content);
-    this.entries = (content.description ?? []).map((item, at) => ({ ...item, media: mediaOf(message, isOwn, item, at, kept[at]) }));
+    this.title = recordTitle(record);
+    this.#items = record.items;
+    this.#media = new Map(
+      record.items.flatMap((item, at): [number, ChatMessage][] =>
+        hasMedia(item) ? [[at, mediaOf(message, isOwn, itemOf(item), at, kept[at])]] : [],
+      ),
+    );
+  }
+
+  get length(): number {
+    return this.#items.length;
+  }
+
+  entry(at: number): RecordEntry {
+    return { ...itemOf(this.#items[at]), media: this.#media.get(at) };
   }
 
   get media(): ChatMessage[] {
-    return this.entries.flatMap(({ media }) => media ?? []);
+    return [...this.#media.values()];
   }
 
   change(messageId: string, columns: Partial<ChatMessage>): void {
-    const changed = this.media.find(({ msg_id }) => msg_id === messageId);
+    const changed = this.#media.get(placeOf(messageId));
     if (!changed) return;
     Object.assign(changed, columns);
-    const kept = this.entries.map(({ media }): Kept | null => {
-      if (!media) return null;
+    const kept = [...this.#media].map(([at, media]): [number, Kept] => {
       const { msg_content, media_url, media_thumbnail, mts_download_status } = media;
-      return { msg_content, media_url, media_thumbnail, mts_download_status };
+      return [at, { msg_content, media_url, media_thumbnail, mts_download_status }];
     });
-    this.keep(JSON.stringify(kept));
+    this.keep(JSON.stringify(Object.fromEntries(kept)));
   }
 }
 
-function mediaOf(message: ChatMessage, isOwn: boolean, item: MergedItem, at: number, kept?: Kept): ChatMessage | undefined {
+// The record's sender could give its pictures and files the ids of any messages.
+const idOf = (recordId: string, at: number) => `${recordId}-${at}`;
+const recordIdOf = (messageId: string) => messageId.slice(0, Math.max(0, messageId.lastIndexOf('-')));
+const placeOf = (messageId: string) => Number(messageId.slice(messageId.lastIndexOf('-') + 1));
+
+function mediaOf(message: ChatMessage, isOwn: boolean, item: MergedItem, at: number, kept?: Kept): ChatMessage {
   const { fileMediaUrl, forwardUrl, mtsUrl } = item;
   const isPicture = isPictureItem(item);
-  if (isPicture === undefined || !(fileMediaUrl || forwardUrl || mtsUrl)) return undefined;
   const media = shownMessage({
     userId: message.user_id!,
     senderId: message.sender_id,
-    // The record's sender could give it the id of any message.
-    msgId: `${message.msg_id}-${at}`,
+    msgId: idOf(message.msg_id!, at),
     chatType: message.chat_type ?? CHAT_TYPE.SINGLE,
     sendMsgStatus: SEND_MSG_STATUS.SEND_SUCCESS,
     msgContentType: isPicture ? MSG_CONTENT_TYPE.RECEIVED_IMAGE : MSG_CONTENT_TYPE.FILE,
@@ -75,7 +92,7 @@ function mediaOf(message: ChatMessage, isOwn: boolean, item: MergedItem, at: num
   return shallowReactive({ ...media, ...kept });
 }
 
-/** The chat records of the chats, each from when it comes or is opened for the first time. */
+/** The chat records of the chats that have pictures or files, each from when it comes or is opened for the first time. */
 export function chatRecords(session: () => Session) {
   const records = new Map<string, ChatRecord>();
   /** The one that is being read. */
@@ -89,14 +106,14 @@ export function chatRecords(session: () => Session) {
       const { database, userId } = session();
       const record =
         records.get(id) ?? new ChatRecord(message, message.sender_id === userId, (kept) => void quietly(database.setThumbnail(kept, id)));
-      records.set(id, record);
+      if (record.media.length) records.set(id, record);
       return record;
     },
     changeInRecords(messageId: string, columns: Partial<ChatMessage>) {
-      for (const record of records.values()) record.change(messageId, columns);
+      records.get(recordIdOf(messageId))?.change(messageId, columns);
     },
     /** All that stand in a record with this one; nothing for a message of a chat. */
-    mediaBeside: (messageId: string) => [...records.values()].find(({ media }) => media.some(({ msg_id }) => msg_id === messageId))?.media,
+    mediaBeside: (messageId: string) => records.get(recordIdOf(messageId))?.media,
 
     forgetRecord(messageId: string) {
       records.delete(messageId);

@@ -12,6 +12,8 @@ import { downloads } from './downloads';
 import { Ongoing } from './ongoing';
 import { uploads } from './uploads';
 
+const RECORD_PICTURES = 100;
+
 /**
  * The files of messages on their way: what waits, how far each one is, and what becomes of it. Only this writes the state
  * of a file. One that is on its way is stored as failed, so that it is found so should the program end.
@@ -49,9 +51,9 @@ export function mtService(chats: OpenChat, records: ChatRecords, sends: Sending,
       await removeReceived(message);
     },
 
-    /** Fetches the pictures of a chat record that aren't here. */
+    /** Fetches the first pictures of a chat record that aren't here. The others come when they are seen. */
     fetchRecord(message: ChatMessage) {
-      for (const media of records.recordOf(message).media) if (media.msg_content === NO_PICTURE.FAILED) down.fetchPicture(media);
+      for (const media of records.recordOf(message).media.slice(0, RECORD_PICTURES)) if (media.msg_content === NO_PICTURE.FAILED) down.fetchPicture(media);
     },
 
     /** A chat record was taken back, and with it what was saved from it. */
