@@ -4,9 +4,11 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { ElementHandle } from 'puppeteer-core';
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import type { Fault } from '../service/control';
 import type { PickKind } from '@/im/renderer/transfers/picking';
 import { openChat, startWith, until } from './support/chat';
 import type { Client } from './support/client';
+import { enter } from './support/signIn';
 import { World } from './support/world';
 
 const world = new World();
@@ -19,6 +21,15 @@ beforeEach(async () => {
 afterEach(() => rm(folder, { recursive: true }));
 
 const start = (account: string) => startWith(world, account, { env: { HOME: join(folder, 'home') } });
+
+/** Somebody whose country wants an agreement first. */
+async function startAbroad(account: string): Promise<Client> {
+  const client = await world.start(undefined, { env: { HOME: join(folder, 'home') } });
+  await enter(client, account);
+  await client.click('button', 'AGREE');
+  await client.see('heading', 'Messages');
+  return client;
+}
 
 async function file(name: string, content: Uint8Array): Promise<string> {
   const path = join(folder, name);
@@ -155,6 +166,53 @@ test('a transfer that breaks off says so, leaves nothing, and can be tried again
   await omarAgain.click('button', 'RETRY');
   await until(async () => expect(await files(omarAgain)).toHaveLength(3));
   await until(async () => expect(await readdir(received)).toHaveLength(1));
+});
+
+test('whatever a server answers in place of ours, a file is there whole, or can be tried again', async () => {
+  const { control } = world.service;
+  // Nothing is encrypted between the two.
+  for (const name of ['lena', 'omar']) control.accounts.move(name, 'CN');
+  const [lena, omar] = await Promise.all([startAbroad('lena'), startAbroad('omar')]);
+  await openChat(lena, 'Omar Fields');
+  await openChat(omar, 'Lena Brook');
+  const content = randomBytes(200_000);
+  const answers: Omit<Fault, 'path'>[] = [
+    { status: 500, body: { error: 'The disk is full' } },
+    { status: 502, body: '<html>Bad gateway</html>' },
+    { status: 200 },
+    { body: '<html>Welcome to our hotel</html>' },
+  ];
+  const tryAgain = async (client: Client) => {
+    const buttons = () => client.main.$$('::-p-aria(RETRY[role="button"])');
+    for (let left = answers.length; left > 0; left--) {
+      await (await buttons())[0]!.press('Enter');
+      await until(async () => expect(await buttons()).toHaveLength(left - 1));
+    }
+  };
+
+  for (const answer of answers) control.fault({ path: '/mts/v2/upload', times: 1, ...answer });
+  await pick(lena, 'file', ...(await Promise.all(answers.map((_, at) => file(`${at}.pdf`, content)))));
+  await until(async () => expect(await files(lena)).toEqual(answers.map((_, at) => `${at}.pdf 0.19MB Unable to send RETRY`)));
+  expect(await files(omar)).toEqual([]);
+  await tryAgain(lena);
+  await until(async () => expect(await files(omar)).toHaveLength(answers.length));
+
+  answers[0] = { body: content.subarray(0, 100_000) };
+  for (const answer of answers) {
+    control.fault({ path: '/mts/files', times: 1, ...answer });
+    await omar.click('button', 'DOWNLOAD');
+    await until(async () => expect(await omar.main.$$('::-p-aria(DOWNLOAD[role="button"])')).toHaveLength(answers.length - 1 - answers.indexOf(answer)));
+  }
+  await until(async () => expect(await files(omar)).toEqual(answers.map(() => expect.stringContaining('Download failed RETRY'))));
+  await tryAgain(omar);
+  const received = join(omar.userData, 'ReceiveFile');
+  await until(async () => expect(await readdir(received)).toHaveLength(answers.length));
+  for (const name of await readdir(received)) expect((await readFile(join(received, name))).equals(content)).toBe(true);
+
+  control.fault({ path: '/mts/files', times: 1, ...answers[3] });
+  await pick(lena, 'picture', await photo(lena, 'lake.jpg', 800, 600, 'teal'));
+  await omar.click('button', 'Click to retry');
+  await until(async () => expect(await pictures(omar)).toEqual(['144x108']));
 });
 
 test('a photo that could not be fetched comes with a click; one that has expired says so', async () => {

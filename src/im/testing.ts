@@ -98,7 +98,7 @@ export async function socialWorld() {
   const router = createRouter({
     history: createMemoryHistory(),
     routes: [
-      { path: '/', name: 'imNoMessage', component: {} },
+      { path: '/', name: 'imsNoMessage', component: {} },
       { path: '/chat/:chatType/:id', name: 'imChatView', component: {} },
     ],
   });

@@ -33,7 +33,7 @@ export class DeletedChats {
       store.saveSelectConversationItem(next ? { chatType: next.chatType, userId: next.userId } : null);
     }
     // Nothing more is written there while it is being deleted.
-    if (isOpen()) await router.push(next ? chatRoute(next) : { name: 'imNoMessage' });
+    if (isOpen()) await router.push(next ? chatRoute(next) : { name: 'imsNoMessage' });
     await store.deleteConversation(id);
   }
 }

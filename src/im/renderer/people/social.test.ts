@@ -161,7 +161,7 @@ test('a friend who goes takes the conversation along; another one opens only whe
   expect(store.contactList.map(({ frdUID }) => frdUID)).toEqual([ada, cy]);
   expect(listed()).toEqual([ada, cy, 'assistant']);
   expect(await database.countMessages(bo)).toBe(0);
-  expect([store.selectConversationItem, router.currentRoute.value.name]).toEqual([null, 'imNoMessage']);
+  expect([store.selectConversationItem, router.currentRoute.value.name]).toEqual([null, 'imsNoMessage']);
 
   // The server's notice comes before its answer.
   await open(cy);
