@@ -130,7 +130,7 @@ test('photos are seen at once, and large in a window of their own', async () => 
   await omar.see('image', 'Image 1 / 3', viewer);
   await omar.click('button', 'Next', viewer);
   await omar.see('image', 'Image 2 / 3', viewer);
-  await omar.click('button', 'Download', viewer);
+  await (await viewer.waitForSelector('button[title="Download"]:enabled'))!.click();
   await until(async () => expect(await readdir(join(folder, 'home/Downloads'))).toEqual([expect.stringMatching(/^download\d+\.jpe?g$/)]));
 });
 

@@ -40,7 +40,7 @@ export class ChatControl {
     };
     const description = items ?? [
       said('Here is what we talked about [大笑]'),
-      await store('board.png', picture),
+      await store('BOARD.PNG', picture),
       await store('secret.png', picture, true),
       await store('notes.pdf', Buffer.from(NOTES)),
       await store('plan.pdf', Buffer.from(NOTES), true),
