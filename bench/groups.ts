@@ -40,10 +40,10 @@ export async function run(print: Print): Promise<void> {
     await page.waitForSelector('.conversation > button', { timeout: 60_000 });
     await page.click('.conversation > button');
     await page.waitForFunction((count) => document.querySelector('.chat-header')?.textContent.includes(`(${count})`), { timeout: 60_000 }, MEMBERS);
-    await measure(`choice among ${FRIENDS} friends`, '.chat-header-buttons button:first-child', '.people-picker-row', '.people-picker footer button');
-    await page.click('.chat-header-buttons button:last-child');
-    await page.waitForSelector('.group-manage-row');
-    await measure(`page with ${MEMBERS} members`, '.group-manage-row', '.group-users > button:nth-child(20)', '.pop-right-back');
+    await measure(`choice among ${FRIENDS} friends`, 'Add members', '.people-picker-row', 'CANCEL');
+    await client.click('button', 'Group settings');
+    await client.see('heading', 'Group settings');
+    await measure(`page with ${MEMBERS} members`, 'Members', '.group-users > button:nth-child(20)', 'Group settings');
   } finally {
     await client.stop();
     await service.close();
@@ -66,7 +66,10 @@ async function makePeople(dataDir: string): Promise<string[]> {
   return friendIds;
 }
 
-/** In the page: presses what opens a view, and gives the time until that is painted. Closes it again. */
+/**
+ * In the page: presses the button that opens a view, and gives the time until that is painted. Closes it again. Buttons go by
+ * the beginning of their names.
+ */
 async function open(opener: string, shown: string, closer: string): Promise<number> {
   const painted = () =>
     new Promise<void>((resolve) =>
@@ -79,12 +82,14 @@ async function open(opener: string, shown: string, closer: string): Promise<numb
   const until = async (isThere: boolean) => {
     while (Boolean(document.querySelector(shown)) !== isThere) await new Promise((resolve) => setTimeout(resolve));
   };
+  const press = (name: string) =>
+    [...document.querySelectorAll('button')].find(({ ariaLabel, textContent }) => (ariaLabel ?? textContent.trim()).startsWith(name))!.click();
   const start = performance.now();
-  document.querySelector<HTMLElement>(opener)!.click();
+  press(opener);
   await until(true);
   await painted();
   const time = performance.now() - start;
-  document.querySelector<HTMLElement>(closer)!.click();
+  press(closer);
   await until(false);
   await painted();
   return time;
