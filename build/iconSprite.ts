@@ -8,24 +8,26 @@ const POINTING = /^(arrow|caret)-(double-)?(left|right)|^sign-out|^megaphone/;
 
 /**
  * One sprite, `icons.svg`, from every `icons.json` below `src`: the name that the application uses → the picture of
- * the open icon set ("chat-circle", "chat-circle-fill", …).
+ * the open icon set ("chat-circle", "chat-circle-fill", …). Those of `src/ui` are in `ui-icons.svg` too: the first page
+ * needs no others, and whoever shows one icon reads its whole sprite.
  */
 export function iconSprite(root: string): Plugin {
   return {
     name: 'icon-sprite',
     applyToEnvironment: (environment) => environment.name === 'client',
     generateBundle() {
-      const symbols = new Map<string, string>();
-      for (const file of readdirSync(join(root, 'src'), { recursive: true, encoding: 'utf8' })) {
-        if (basename(file) !== 'icons.json') continue;
-        const names = JSON.parse(readFileSync(join(root, 'src', file), 'utf8')) as Record<string, string>;
-        for (const [name, picture] of Object.entries(names)) symbols.set(name, symbol(root, name, picture));
-      }
-      this.emitFile({
-        type: 'asset',
-        fileName: 'icons.svg',
-        source: `<svg xmlns="http://www.w3.org/2000/svg">${[...symbols.values()].join('')}</svg>`,
-      });
+      const files = readdirSync(join(root, 'src'), { recursive: true, encoding: 'utf8' });
+      const emit = (fileName: string, lists: readonly string[]) => {
+        const symbols = new Map<string, string>();
+        for (const list of lists) {
+          const names = JSON.parse(readFileSync(join(root, 'src', list), 'utf8')) as Record<string, string>;
+          for (const [name, picture] of Object.entries(names)) symbols.set(name, symbol(root, name, picture));
+        }
+        const source = `<svg xmlns="http://www.w3.org/2000/svg">${[...symbols.values()].join('')}</svg>`;
+        this.emitFile({ type: 'asset', fileName, source });
+      };
+      emit('icons.svg', files.filter((file) => basename(file) === 'icons.json'));
+      emit('ui-icons.svg', [join('ui', 'icons.json')]);
     },
   };
 }

@@ -60,6 +60,8 @@ const FLAGS: readonly (readonly [string, string?])[] = [
   ['autoplay-policy', 'no-user-gesture-required'],
   // Only the application's own pages may ask for it.
   ['auto-select-desktop-capture-source', TAKEN],
+  // Megabytes for what is new in a page's memory. With less it tidies up twice before it first shows.
+  ['js-flags', '--min-semi-space-size=8'],
   // The browser calls nobody by itself.
   ['disable-background-networking'],
   ['disable-breakpad'],

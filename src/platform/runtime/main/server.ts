@@ -100,8 +100,9 @@ export class Server implements PageServer {
   readonly #http: HttpServer;
   readonly #mounts: Mount[] = [];
   #port = 0;
-  /** The browser may ask for its first page before it has the cookie, and before the page has its secret. */
+  /** The browser may ask for its first page before the page has its secret, and before it has the cookie. */
   #prepared: Promise<unknown> = Promise.resolve();
+  #admitted: Promise<unknown> = Promise.resolve();
   #hasServed = false;
 
   constructor(private readonly options: ServerOptions) {
@@ -160,10 +161,11 @@ export class Server implements PageServer {
     }
   }
 
-  /** Keeps requests waiting until the browser is prepared. */
-  openAfter(prepared: Promise<unknown>): void {
+  /** Keeps requests waiting until the browser is prepared, and those without the cookie until it has that. */
+  openAfter(prepared: Promise<unknown>, admitted: Promise<unknown>): void {
     // A browser that ends before is told elsewhere.
     this.#prepared = prepared.catch(() => {});
+    this.#admitted = admitted.catch(() => {});
   }
 
   mount(host: string, prefix: string, source: string | RequestHandler): Dispose {
@@ -190,6 +192,7 @@ export class Server implements PageServer {
     if (request.headers['service-worker']) return refuse(response, 403);
     if (isApplication) await this.#prepared;
     if (isApplication && !this.#isOurs(request)) {
+      await this.#admitted;
       if (this.#hasServed) return refuse(response, 403);
       // Asked again, the browser sends the cookie that it has got meanwhile.
       response.writeHead(307, { location: request.url, 'cache-control': 'no-store' }).end();
