@@ -58,7 +58,7 @@ export async function run(print: Print): Promise<void> {
         against: 'bare upload and download of it through the service',
         baseline: await bareTransfer(service, dataDir, file),
         unit: 'ms',
-        aim: { times: 2 },
+        aim: { times: 1.5 },
       }),
     );
     const more = mb((await heapOf(lena)) - heap);

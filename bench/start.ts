@@ -20,7 +20,7 @@ export async function run(print: Print): Promise<void> {
       against: 'the same browser with an empty window',
       baseline: median(empty),
       unit: 'ms',
-      aim: { times: 1.8 },
+      aim: { times: 1.6 },
     }),
   );
 }

@@ -16,6 +16,9 @@ const EMPTY_PAGE = 'data:text/html,<title>Empty</title><main>.</main>';
 /** The client's browser starts without a window and is steered; the bare one is not. */
 const STEERING = ['--no-startup-window', '--remote-debugging-pipe'];
 
+/** Some networks need certificates of their own. Node reads them for 30 ms before it runs anything, whatever the program. */
+const ENVIRONMENT = { ...process.env, NODE_EXTRA_CA_CERTS: undefined };
+
 /** Opens the client, or the same browser with the same switches and one empty window. Both keep their profiles. */
 export class Windows {
   #browser: string[] = [];
@@ -76,7 +79,7 @@ export class OpenWindow {
     args: readonly string[],
     private readonly profile: string,
   ) {
-    this.#process = spawn(program, args, { stdio: 'ignore' });
+    this.#process = spawn(program, args, { stdio: 'ignore', env: ENVIRONMENT });
   }
 
   /** Milliseconds from the start of the process until everything in the window was painted. */
