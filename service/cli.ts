@@ -6,7 +6,10 @@ const USAGE = `Usage: node cli.js [options]
   --port=N        port on the loopback address (${DEFAULT_PORT})
   --data-dir=DIR  folder that keeps the accounts and everything else; without it all is forgotten at the end
   --stay          go on when no client is left
-  --control       let tests steer the service over HTTP`;
+  --control       let tests steer the service over HTTP
+
+ORVANE_RELAY names TURN servers for people whose networks have no direct way to each other, separated by blanks, such as
+turn:relay.example:3478, and ORVANE_RELAY_SECRET the secret that they share with this service.`;
 
 function fail(sentence: string): never {
   console.error(sentence);
@@ -32,11 +35,15 @@ function readArguments() {
 const { port, 'data-dir': dataDir, stay, control } = readArguments();
 if (!/^\d{1,5}$/.test(port) || Number(port) > 65535) fail(`--port takes a port number, not "${port}".`);
 
+const { ORVANE_RELAY: relays, ORVANE_RELAY_SECRET: secret } = process.env;
+if (relays && !secret) fail('ORVANE_RELAY needs ORVANE_RELAY_SECRET, too.');
+
 try {
   const service = await startService({
     port: Number(port),
     dataDir,
     control,
+    relay: relays && secret ? { urls: relays.trim().split(/\s+/), secret } : undefined,
     endWhenAlone: stay ? undefined : { first: 60_000, last: 3_000 },
   });
   console.log(`Orvane's local service listens on ${service.address}`);

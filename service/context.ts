@@ -1,6 +1,7 @@
 import type { ServiceAddresses } from './addresses';
 import type { Received } from './received';
 import type { SharedRecord } from './record';
+import type { Relay } from './relay';
 
 /** What every server gets when it starts. */
 export interface ServiceContext {
@@ -8,4 +9,6 @@ export interface ServiceContext {
   readonly received: Received;
   /** Where the service can be reached. Known once it listens, so read it while answering. */
   readonly addresses: ServiceAddresses;
+  /** Without one, people in different networks may not see each other. */
+  readonly relay?: Relay;
 }

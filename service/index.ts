@@ -32,6 +32,7 @@ import { presence, type Patience } from './presence';
 import { PROOF_KEY } from './proof';
 import { Received, RECEIVED_KEY, receivedServer } from './received';
 import { SharedRecord } from './record';
+import type { Relay } from './relay';
 import { snsServer } from './sns';
 import { SnsControl } from './sns/control';
 import { teamMethods } from './team/methods';
@@ -48,6 +49,8 @@ export interface ServiceOptions {
   dataDir?: string;
   /** Offers `control` over HTTP, below /control/. For tests. */
   control?: boolean;
+  /** Carries pictures and sound of people who can't reach each other directly. */
+  relay?: Relay;
   /** Ends the service by itself when no client needs it any more; without it the service stays. */
   endWhenAlone?: Patience;
 }
@@ -64,7 +67,7 @@ const isOurHost = (host = '') => /^(127\.0\.0\.1|localhost)(:\d+)?$/.test(host);
 
 /** Starts every server that a client calls, on one port of the loopback address. */
 export async function startService(options: ServiceOptions = {}): Promise<Service> {
-  const { port = DEFAULT_PORT, dataDir, endWhenAlone } = options;
+  const { port = DEFAULT_PORT, dataDir, endWhenAlone, relay } = options;
   const record = await SharedRecord.open(dataDir);
   const proofKey = await ownersKey(PROOF_KEY, record, dataDir);
   const receivedKey = await ownersKey(RECEIVED_KEY, record, dataDir);
@@ -78,6 +81,7 @@ export async function startService(options: ServiceOptions = {}): Promise<Servic
   const context: ServiceContext = {
     record,
     received,
+    relay,
     get addresses() {
       return serviceAddresses(address);
     },

@@ -9,6 +9,7 @@ import { portraitAddress } from '../account/portrait';
 import { flag, text, texts, WrongRequest } from '../checks';
 import { hasRefusedWords } from '../clientApi/nickname';
 import type { ServiceContext } from '../context';
+import { iceServersOf } from '../relay';
 import { handle, serveRoomLine } from '../roomLine';
 import type { Signalling } from '../signalling';
 import { mayJoin } from './admission';
@@ -224,6 +225,7 @@ export class MeetingRooms {
     return {
       ...(role === 1 && { waiting: this.#waitingRooms.list(conferenceId) }),
       mediaUid: uid,
+      iceServers: iceServersOf(this.#context.relay, userId),
       mediaProvider: this.#options.mediaProvider,
       rules: this.#rules.of(conferenceId),
       drawing: this.#drawings.of(conferenceId),

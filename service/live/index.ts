@@ -5,6 +5,7 @@ import { LINE_PATH, SESSION_ENDED } from '@/platform/media/common/roomLine';
 import type { School } from '../classroom/school';
 import type { ServiceContext } from '../context';
 import { Refusal } from '../refusal';
+import { iceServersOf } from '../relay';
 import { handle, serveRoomLine } from '../roomLine';
 import { serveSockets } from '../sockets';
 import { Entrance, profileOf, type Guest } from './joining';
@@ -57,7 +58,8 @@ export function liveServer(context: ServiceContext, school: School, lives: Lives
           const joined = answer(() => {
             lives.refusals.check('join');
             guest = entrance.join(request, line);
-            return { code: LIVE_CODE.OK, result: describeRoom(lives, guest) };
+            const iceServers = iceServersOf(context.relay, guest.place.participant.participantId);
+            return { code: LIVE_CODE.OK, result: { ...describeRoom(lives, guest), iceServers } };
           });
           return { answer: joined, place: guest };
         },

@@ -61,9 +61,9 @@ export function testDevices(folder: string, { person, colour, tone }: TestDevice
 }
 
 /** A program that opens the client's browser with these devices, for `ORVANE_BROWSER`. What it captures is a moving picture. */
-export function testBrowser(folder: string, devices: TestDevices): string {
+export function testBrowser(folder: string, devices: TestDevices, switches: readonly string[] = []): string {
   const program = join(folder, `browser-${devices.tone}`);
-  const quoted = [findBrowser()!, '--use-fake-ui-for-media-stream', ...testDevices(folder, devices)].map((part) => `'${part}'`);
+  const quoted = [findBrowser()!, '--use-fake-ui-for-media-stream', ...testDevices(folder, devices), ...switches].map((part) => `'${part}'`);
   writeFileSync(program, `#!/bin/sh\nexec ${quoted.join(' ')} "$@"\n`, { mode: 0o755 });
   return program;
 }

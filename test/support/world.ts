@@ -2,6 +2,7 @@ import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach } from 'vitest';
+import type { ServiceOptions } from '../../service';
 import { startService, type Service } from './built';
 import { Client, type ClientOptions } from './client';
 import { holdPort } from './holdPort';
@@ -12,10 +13,10 @@ export class World {
   #dataDir!: string;
   readonly #clients = new Set<Client>();
 
-  constructor() {
+  constructor(private readonly options: Pick<ServiceOptions, 'relay'> = {}) {
     beforeEach(async () => {
       this.#dataDir = await mkdtemp(join(tmpdir(), 'service-'));
-      this.service = await startService({ port: 0, dataDir: this.#dataDir });
+      this.service = await startService({ ...options, port: 0, dataDir: this.#dataDir });
     });
     afterEach(async () => {
       await Promise.all([...this.#clients].map((client) => client.close()));
@@ -46,7 +47,7 @@ export class World {
     const release = await holdPort(port);
     return async () => {
       release();
-      this.service = await startService({ port, dataDir: this.#dataDir });
+      this.service = await startService({ ...this.options, port, dataDir: this.#dataDir });
     };
   }
 }

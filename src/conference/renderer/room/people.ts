@@ -11,7 +11,7 @@ export function createPeople(conference: Conference) {
   /** All devices, in the order in which they are listed. */
   const originUserList = shallowRef<readonly UserMediaInfo[]>([]);
   /** Those from whom nothing comes, by `mediaUid`. */
-  const silent = new Set<string>();
+  const silent = reactive(new Set<string>());
 
   function refresh(): void {
     const own = conference.getLocalUser();
@@ -42,6 +42,8 @@ export function createPeople(conference: Conference) {
     localUserMediaInfo: computed((): UserMediaInfo | undefined => originUserList.value[0]),
     refresh,
     changeHost,
+    /** Nothing comes from this device. */
+    isSilent: ({ mediaUid }: UserMediaInfo): boolean => silent.has(mediaUid),
     find: (device: Pick<UserMediaInfo, 'userId' | 'deviceId'>): UserMediaInfo | undefined =>
       originUserList.value[findParticipantIndex(device, originUserList.value)],
 

@@ -10,6 +10,7 @@ import type {
   OtherDevice,
 } from './lives';
 import type { Flag } from './meetings';
+import type { IceServer } from './roomLine';
 import type { StageLineNotice, StageRequests } from './stage';
 
 /** Named like the event, with what its `result` holds. */
@@ -53,7 +54,7 @@ type Nothing = Record<string, never>;
 
 /** What is asked on the line, for the most part under the calls' own names. `join` comes first. */
 export interface LiveRequests extends StageRequests {
-  join: [request: LiveJoinRequest, answer: LiveOutcome<LiveJoinResult & { mediaUid: number }>];
+  join: [request: LiveJoinRequest, answer: LiveOutcome<LiveJoinResult & { mediaUid: number; iceServers: IceServer[] }>];
   /** The place is given up. */
   leaveLiveRoom: [request: Nothing, answer: LiveOutcome];
   pauseLiveCast: [request: Nothing, answer: LiveOutcome];

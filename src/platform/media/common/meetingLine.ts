@@ -1,6 +1,7 @@
 import type { Drawing, DrawingNotice, DrawingRequests } from './drawing';
 import type { HostRequests, MeetingRules, PersonalNotice } from './hosting';
 import type { ConferenceInfo, Flag, UserMediaInfo, WaitingUser } from './meetings';
+import type { IceServer } from './roomLine';
 
 export interface JoinRequest {
   accessToken: string;
@@ -20,6 +21,7 @@ export interface JoinRequest {
 export interface Joined {
   /** The joining device's own record is among `users`. */
   mediaUid: string;
+  iceServers: IceServer[];
   /** Everybody, in the order of joining. */
   users: UserMediaInfo[];
   /** For the host. */

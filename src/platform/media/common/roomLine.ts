@@ -3,9 +3,17 @@
 /** Below the server's address: the line of those who are in a room. */
 export const LINE_PATH = '/line';
 
+/** Over it pages reach each other that have no direct way. */
+export interface IceServer {
+  urls: string[];
+  /** Good for a day. */
+  username: string;
+  credential: string;
+}
+
 export interface RoomRequests {
   /** Comes first. A `mediaUid` takes the place back that a lost connection has left. */
-  join: [request: object, answer: { code: number; result?: { mediaUid: string | number } }];
+  join: [request: object, answer: { code: number; result?: { mediaUid: string | number; iceServers: IceServer[] } }];
   /** Says that the client is there. */
   here: [request: Record<string, never>, answer: unknown];
 }

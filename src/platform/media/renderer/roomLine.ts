@@ -1,7 +1,7 @@
 import { CLIENT_CLOSE } from '@/platform/socket/common/line';
 import type { RequestTable } from '@/platform/socket/common/frames';
 import { Connection, type PageLine } from '@/platform/socket/renderer/connection';
-import { LINE_PATH, REPLACED, SIGN_OF_LIFE, type RoomRequests } from '../common/roomLine';
+import { LINE_PATH, REPLACED, SIGN_OF_LIFE, type IceServer, type RoomRequests } from '../common/roomLine';
 
 /** Milliseconds that joining may take, and each try to come back. */
 const JOINING_TIME = 15_000;
@@ -44,6 +44,7 @@ export class RoomLine<Requests extends RoomRequests & RequestTable<keyof Request
   readonly #events: LineEvents<Requests, Notice>;
   #connection?: Connection<Requests, Notice>;
   #mediaUid?: string | number;
+  #iceServers: IceServer[] = [];
   #lostAt = 0;
   #attempt = 0;
   #timer?: ReturnType<typeof setTimeout>;
@@ -68,6 +69,9 @@ export class RoomLine<Requests extends RoomRequests & RequestTable<keyof Request
     if (!this.#connection?.isOpen) throw new Error('The line is lost');
     return this.#connection.request(name, request);
   }
+
+  /** As the server has named them with the latest connection. */
+  readonly iceServers = (): IceServer[] => this.#iceServers;
 
   /** There is a new token: a refused line tries it at once. */
   renew(): void {
@@ -100,7 +104,7 @@ export class RoomLine<Requests extends RoomRequests & RequestTable<keyof Request
         timer = setTimeout(() => reject(new Error('The server is silent')), patience);
       });
       const answer = await Promise.race([enter(), silence]);
-      if (answer.result) this.#follow(connection!, answer.result.mediaUid);
+      if (answer.result) this.#follow(connection!, answer.result);
       else connection!.close();
       return answer;
     } catch (error) {
@@ -113,9 +117,10 @@ export class RoomLine<Requests extends RoomRequests & RequestTable<keyof Request
     }
   }
 
-  #follow(connection: Connection<Requests, Notice>, mediaUid: string | number): void {
+  #follow(connection: Connection<Requests, Notice>, { mediaUid, iceServers }: NonNullable<JoinAnswer<Requests>['result']>): void {
     this.#connection = connection;
     this.#mediaUid = mediaUid;
+    this.#iceServers = iceServers;
     this.#signs = setInterval(() => void connection.request('here', {}).catch(() => undefined), SIGN_OF_LIFE);
     void connection.ended.then(({ code }) => {
       clearInterval(this.#signs);

@@ -166,7 +166,7 @@ export interface MeshEvents {
   size: [uid: string, width: number, height: number];
   /** The peer has switched this camera or screen off, or is gone. */
   went: [uid: string];
-  /** Nothing has come from the peer for some seconds. The mesh goes on trying until the peer is removed. */
+  /** Nothing has come from the peer for some seconds, perhaps never yet. The mesh goes on trying until the peer is removed. */
   lost: [uid: string];
   /** The first connection to the peer, or one after `lost`. */
   connected: [uid: string];
@@ -182,7 +182,8 @@ export interface MeshOptions {
    * some kilobytes.
    */
   send(uid: string, signal: string): void;
-  iceServers?: RTCIceServer[];
+  /** Asked for each try to connect: their passwords change. */
+  iceServers?(): RTCIceServer[];
   log: MediaLogger;
 }
 

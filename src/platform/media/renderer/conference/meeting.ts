@@ -34,7 +34,7 @@ export interface Studio {
   openMicrophone(): Capture;
   /** What others hear of this device. */
   openVoice(microphone: Source): Voice;
-  openMesh(options: Pick<MeshOptions, 'uid' | 'sources' | 'send'>): Mesh;
+  openMesh(options: Omit<MeshOptions, 'log'>): Mesh;
   openMeter(source: Source): Meter;
 }
 
@@ -350,6 +350,7 @@ export class Meeting {
       sources: { microphone: voice, camera, screen },
       // What is lost with the line is made up for by `resume`.
       send: (to, signal) => void this.#line.request('signal', { to, signal }).catch(() => undefined),
+      iceServers: this.#line.iceServers,
     });
     this.#mesh = mesh;
     this.#watch(STATS_INTERVAL, (figures) => statsOf(figures, this.users, this.#uid));
@@ -440,13 +441,19 @@ export class Meeting {
     void this.#followShare();
     // Whom the host has removed the rest doesn't concern.
     const drawing = this.annotation.follow(this.users);
-    return this.self ? [...happenings, ...drawing, ...this.#followRules(rules)] : happenings;
+    return this.self ? [...happenings, ...this.#stillSilent(happenings), ...drawing, ...this.#followRules(rules)] : happenings;
   }
 
   #followRules(rules?: MeetingRules): Happening[] {
     const happenings = this.#rules.follow(this.#people, this.#uid, rules);
     for (const user of this.users) this.#mesh?.hear(user.mediaUid, this.#rules.letsBeHeard(user));
     return happenings;
+  }
+
+  /** Pages take an update for a sign of life. */
+  #stillSilent(happenings: Happening[]): Happening[] {
+    const updated = happenings.flatMap(([name, users]) => (name === 'onUserUpdate' ? users : []));
+    return updated.filter(({ mediaUid }) => this.#silent.has(mediaUid)).map(({ mediaUid }) => ['onUserOffLine', { uid: Number(mediaUid) }]);
   }
 
   #describe(): Omit<JoinResult, 'mediaProvider'> {

@@ -236,7 +236,9 @@ export class LiveCastObject extends Subscribable implements LiveCastCalls {
     this.#endVolume?.();
     const { mixer, microphone } = this.#studio;
     const sounds = (): [number, Source][] => [[OWN, microphone], ...(this.#stay?.stage?.sounds ?? [])];
-    this.#endVolume = reportVolume(mixer, sounds, interval, (speakers) => this.tell('onGroupAudioVolumeIndication', { speakers }));
+    this.#endVolume = reportVolume(mixer, sounds, interval, (speakers) =>
+      this.tell('onGroupAudioVolumeIndication', { speakers, lost: [...(this.#stay?.stage?.lost ?? [])] }),
+    );
     return SUCCESS;
   }
 

@@ -5,10 +5,10 @@ import type { Mesh, MeshOptions, Source, Views } from '../types';
 import type { Studio } from './studio';
 
 export interface StageParts {
-  openMesh(options: Pick<MeshOptions, 'uid' | 'sources' | 'send'>): Mesh;
+  openMesh(options: Omit<MeshOptions, 'log'>): Mesh;
 }
 
-interface StageOptions extends StageParts {
+interface StageOptions extends StageParts, Pick<MeshOptions, 'iceServers'> {
   uid: number;
   studio: Studio;
   views: Views;
@@ -23,6 +23,8 @@ export class Stage {
   /** Those who are there beside this device, with what ends their sound in the own mixer. */
   readonly #others = new Map<number, Dispose>();
   #mesh?: Mesh;
+  /** Those from whom nothing comes. */
+  readonly lost = new Set<number>();
 
   constructor(options: StageOptions) {
     this.#options = options;
@@ -71,18 +73,27 @@ export class Stage {
   }
 
   #add(uid: number): void {
-    const { openMesh, studio, send, uid: own } = this.#options;
-    this.#mesh ??= openMesh({
-      uid: String(own),
-      sources: { microphone: studio.voice, camera: studio.camera, screen: studio.screen },
-      send: (to, signal) => send(Number(to), signal),
-    });
+    this.#mesh ??= this.#openMesh();
     this.#mesh.add({ uid: String(uid), shareUid: String(shareUidOf(uid)) });
     // Who watches hears the whole stage.
-    this.#others.set(uid, studio.mixer.add(this.#mesh.sound(String(uid))!));
+    this.#others.set(uid, this.#options.studio.mixer.add(this.#mesh.sound(String(uid))!));
+  }
+
+  #openMesh(): Mesh {
+    const { openMesh, studio, send, uid, iceServers } = this.#options;
+    const mesh = openMesh({
+      uid: String(uid),
+      sources: { microphone: studio.voice, camera: studio.camera, screen: studio.screen },
+      send: (to, signal) => send(Number(to), signal),
+      iceServers,
+    });
+    mesh.on('lost', (other) => this.lost.add(Number(other)));
+    mesh.on('connected', (other) => this.lost.delete(Number(other)));
+    return mesh;
   }
 
   #remove(uid: number): void {
+    this.lost.delete(uid);
     this.#others.get(uid)!();
     this.#others.delete(uid);
     for (const each of [uid, shareUidOf(uid)]) this.#options.views.remove(this.picture(each)!);

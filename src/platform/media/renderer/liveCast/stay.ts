@@ -106,7 +106,7 @@ export class Stay {
         views.remove(studio.camera);
       };
       const send = (to: number, signal: string) => void this.request('signal', { to, signal });
-      this.#stage = new Stage({ ...parts, uid, studio, views, send, left });
+      this.#stage = new Stage({ ...parts, uid, studio, views, send, left, iceServers: this.#line.iceServers });
       this.#streams.learn(answer.result.cdnLive.cdnLiveInfos);
       const follow = () => void this.#followDevices();
       this.#ends.push(

@@ -121,6 +121,8 @@ export interface BindResult {
 
 export interface VolumeIndication {
   speakers: Speaker[];
+  /** `mediaUid`s of those on the stage from whom nothing comes. */
+  lost: number[];
 }
 
 /** `result` 1: sent. Any other: not, or nobody knows. */

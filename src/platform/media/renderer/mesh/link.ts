@@ -6,6 +6,8 @@ import type { RemoteSound } from './sound';
 
 /** Milliseconds until the next try of a connection that doesn't come about; each wait is twice the one before. */
 const PATIENCE = { first: 3000, most: 24_000 };
+/** Milliseconds after which somebody counts as lost who was never reached. */
+const NEVER_REACHED = 8000;
 
 const OFF: Source = { track: undefined, onChange: () => () => undefined };
 
@@ -35,6 +37,7 @@ export class Link {
   #isLost = false;
   #patience = PATIENCE.first;
   #timer: ReturnType<typeof setTimeout> | undefined;
+  readonly #first = setTimeout(() => this.#lose(), NEVER_REACHED);
   #work: Promise<unknown> = Promise.resolve();
 
   constructor(private readonly options: LinkOptions) {
@@ -42,7 +45,7 @@ export class Link {
     this.#sound.autoplay = true;
     this.#sources = [microphone, camera, screen];
     this.#ends = [camera, screen].map((source) => source.onChange(() => this.#tell()));
-    this.#connection = new RTCPeerConnection({ iceServers: options.iceServers, bundlePolicy: 'max-bundle' });
+    this.#connection = new RTCPeerConnection(this.#configuration);
     this.#connection.onicecandidate = ({ candidate }) => {
       if (candidate) this.#send({ kind: 'candidate', candidate: candidate.toJSON() });
     };
@@ -71,6 +74,7 @@ export class Link {
       return;
     }
     this.#do(async () => {
+      if (this.#round > 0) this.#connection.setConfiguration(this.#configuration);
       await this.#connection.setLocalDescription(await this.#connection.createOffer({ iceRestart: this.#round > 0 }));
       this.#describe('offer', ++this.#round);
     });
@@ -84,6 +88,7 @@ export class Link {
       } else if (signal.kind === 'ask') {
         if (this.options.isCaller) this.call();
       } else if (signal.kind === 'answer' ? signal.round === this.#round : !this.options.isCaller) {
+        if (signal.kind === 'offer') this.#connection.setConfiguration(this.#configuration);
         await this.#connection.setRemoteDescription({ type: signal.kind, sdp: signal.sdp });
         if (!this.#sendings.length) this.#fill();
         // Once the channel has been open, it knows better.
@@ -109,6 +114,7 @@ export class Link {
 
   close(): void {
     clearTimeout(this.#timer);
+    clearTimeout(this.#first);
     for (const end of this.#ends) end();
     for (const sending of this.#sendings) sending.close();
     this.#connection.close();
@@ -138,6 +144,10 @@ export class Link {
     this.#send({ kind, round, sdp: this.#connection.localDescription!.sdp, state: this.#state });
   }
 
+  get #configuration(): RTCConfiguration {
+    return { iceServers: this.options.iceServers?.(), bundlePolicy: 'max-bundle' };
+  }
+
   get #state(): State {
     const [, camera, screen] = this.#sources;
     return { sends: [!!camera.track, !!screen.track], wants: this.#wants };
@@ -157,14 +167,20 @@ export class Link {
   #follow(state: RTCPeerConnectionState): void {
     if (state === 'connected') {
       clearTimeout(this.#timer);
+      clearTimeout(this.#first);
       this.#patience = PATIENCE.first;
       this.#isLost = false;
       this.options.connected();
     } else if ((state === 'disconnected' || state === 'failed') && !this.#isLost) {
-      this.#isLost = true;
-      this.options.lost();
+      this.#lose();
       if (this.options.isCaller) this.call();
     }
+  }
+
+  #lose(): void {
+    if (this.#isLost) return;
+    this.#isLost = true;
+    this.options.lost();
   }
 
   #wait(): void {
