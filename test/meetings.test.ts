@@ -1,5 +1,6 @@
 import { expect, it, vi } from 'vitest';
 import { CONFERENCE_MAIN_EVENTS } from '@/conference/common/messages';
+import { transNumToArab } from '@/langs/digits';
 import { testClient } from '../service/testing';
 import type { Client } from './support/client';
 import { MeetingPerson } from './support/meetingPerson';
@@ -57,7 +58,8 @@ it('a meeting is found by its ID and PIN', async () => {
   await lena.main.waitForSelector("text/The meeting doesn't exist or you don't have access permission.");
 
   await id.click({ count: 3 });
-  await id.type(conferenceId);
+  // As keyboards of some languages write it.
+  await id.type(transNumToArab(conferenceId));
   await lena.click('button', 'JOIN');
   const pin = await lena.see('textbox', 'Enter meeting PIN');
   await pin.type('1');
@@ -117,6 +119,33 @@ it('what was typed for a meeting stays until the service takes it', async () => 
   expect(await topic.evaluate((field) => (field as HTMLInputElement).value)).toBe('Picnic');
   await lena.click('button', 'OK');
   await lena.main.waitForSelector('text/Scheduled meetings (1)');
+});
+
+it('the list says when it can not be read; an old access token is renewed by itself; beside a drawer everything works', async () => {
+  const lena = await openMeetings();
+  await lena.click('button', 'Schedule');
+  await lena.click('button', 'OK');
+  await lena.main.waitForSelector('text/Scheduled meetings (1)');
+  const drawerIsGone = () => lena.main.waitForSelector('.conf-drawer', { hidden: true });
+  await drawerIsGone();
+  const startAgain = await world.stopService();
+  await lena.click('button', 'Schedule');
+  const topic = await lena.see('textbox', 'Topic');
+  await topic.type('Picnic');
+  // Looks something up meanwhile.
+  await lena.click('button', 'Messages');
+  await drawerIsGone();
+  await lena.click('button', 'Meetings');
+  await lena.main.waitForSelector('text/Unable to load meetings.');
+  expect(await lena.main.$$eval('.schedule li', (meetings) => meetings.length)).toBe(1);
+
+  await startAgain();
+  world.service.control.accounts.ageTokens('lena');
+  expect(await topic.evaluate((field) => (field as HTMLInputElement).value)).toBe('Picnic');
+  await lena.click('button', 'Start meeting');
+  await lena.click('button', 'START');
+  await lena.window(ROOM);
+  await lena.main.waitForSelector('text/Scheduled meetings (2)');
 });
 
 it('a guest waits until the host lets her in; one who is denied reads so, and stays outside', async () => {

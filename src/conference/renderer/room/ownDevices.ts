@@ -30,9 +30,6 @@ const TEXTS = {
   },
 };
 
-/** What the person reads when a device gives nothing. */
-const FAILURES: Record<OwnDevice, string> = { microphone: 'CONFERENCE_MODULE.CONF_MICROPHONE_FAILED', camera: 'OV_BeautyFailedStartCamera' };
-
 /** How good the own picture may be: "Standard" and "HD". */
 const PROFILES = [
   { bitrate: 500, frameRate: 15, width: 640, height: 360 },
@@ -53,7 +50,11 @@ export function createOwnDevices({ conference, people, checkNetShowTips, toast }
   /** The camera went off with the screen, and nobody has touched it since. */
   let isLockScreen = false;
 
-  const tellFailed = (devices: readonly OwnDevice[]) => toast(devices.map((device) => i18n.t(FAILURES[device])).join('\n'));
+  function failureOf(device: OwnDevice): string {
+    if (device === 'microphone') return i18n.t('CONFERENCE_MODULE.CONF_MICROPHONE_FAILED');
+    return i18n.t(conference.getVideoDevices().length ? 'OV_BeautyFailedStartCamera' : 'OV_BeautyCameraNotDetected');
+  }
+  const tellFailed = (devices: readonly OwnDevice[]) => toast(devices.map(failureOf).join('\n'));
   const switched =
     (device: OwnDevice): Callback =>
     ({ code, msg }) => {
