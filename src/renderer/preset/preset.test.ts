@@ -69,6 +69,22 @@ it('keeps what the client uses of both lists, from the sign-in to the sign-out',
   expect([state.getItem('my.commonConfig'), state.getItem('my.routerList')]).toEqual([{}, {}]);
 });
 
+it('keeps the old lists when new ones don’t come, and asks again soon', async () => {
+  const { state } = signedIn();
+  eventBus.emit('orvane-login');
+  await settle();
+  Object.assign(replies, { 'client.getConfig': Promise.reject(new Error('away')), 'client.routerList': { rtnCode: 1 } });
+  eventBus.emit('orvane-localeChage');
+  await settle();
+  expect(state.getItem('my.commonConfig')).toEqual({ PC_FeedBackLogServerSecretKey: 'key' });
+  expect(useRouterStore()).toMatchObject({ entries: { feedback_pageUrl: feedback }, isLoading: false });
+
+  const renamed = { ...feedback, routerName: '反馈' };
+  Object.assign(replies, GOOD, { 'client.routerList': { rtnCode: 0, routers: [renamed] } });
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(useRouterStore()).toMatchObject({ entries: { feedback_pageUrl: renamed } });
+});
+
 it('drops what arrives after the sign-out', async () => {
   const { state, account } = signedIn();
   let answer: (reply: object) => void = () => undefined;

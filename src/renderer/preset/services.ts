@@ -11,30 +11,32 @@ const log = scopedLogger('preset/services');
 /** What arrives after signing out is nobody's. */
 const isStillSignedIn = ({ sessionId }: Tokens) => injector.get(ACCOUNT)!.getAT().sessionId === sessionId;
 
-export async function updateCommonConfig(tokens: Tokens): Promise<void> {
+/** False when it didn't come; the old one stays then. */
+export async function updateCommonConfig(tokens: Tokens): Promise<boolean> {
   try {
     const configs = await getCommonConfig(tokens);
-    if (!isStillSignedIn(tokens)) return;
-    if (!Array.isArray(configs)) return log.error('CommonConfig invalid');
+    if (!isStillSignedIn(tokens)) return true;
+    if (!Array.isArray(configs)) throw new Error('CommonConfig invalid');
     for (const { key, value } of configs as { key: string; value: unknown }[]) {
       if (Object.values<string>(COMMON_CONFIG).includes(key)) stateStore().setItem(`my.commonConfig.${key}`, value);
     }
+    return true;
   } catch (error) {
-    if (!isStillSignedIn(tokens)) return;
-    stateStore().setItem('my.commonConfig', {});
     log.error('getCommonConfig failed', error);
+    return false;
   }
 }
 
-export async function updateRouterList(tokens: Tokens): Promise<void> {
+/** False when it didn't come; the old one stays then. */
+export async function updateRouterList(tokens: Tokens): Promise<boolean> {
   const store = useRouterStore();
   store.updateLoading(true);
   log.info('Start to query routerList, show loading icon.');
   try {
     const sign = await signService.getSign();
     const routers = await getRouterList({ ...tokens, sign });
-    if (!isStillSignedIn(tokens)) return;
-    if (!Array.isArray(routers)) return log.error('RouterList invalid');
+    if (!isStillSignedIn(tokens)) return true;
+    if (!Array.isArray(routers)) throw new Error('RouterList invalid');
     const byKey = new Map((routers as RouterEntry[]).map((entry) => [entry.routerKey, entry]));
     for (const { routerKey } of Object.values(ROUTER_LIST)) {
       const entry = byKey.get(routerKey);
@@ -42,10 +44,10 @@ export async function updateRouterList(tokens: Tokens): Promise<void> {
       if (entry) store.updateRouter(entry);
       else store.clearRouter(routerKey);
     }
+    return true;
   } catch (error) {
-    if (!isStillSignedIn(tokens)) return;
-    clearRouterList();
     log.error('getRouterList failed', error);
+    return false;
   } finally {
     log.info('Finish to query routerList, hide loading icon.');
     store.updateLoading(false);
