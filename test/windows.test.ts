@@ -130,6 +130,15 @@ it("loads no code of messaging into a meeting's window", async () => {
   expect(await Promise.all([client.main, await client.window(ROOM)].map(hasMessaging))).toEqual([true, false]);
 });
 
+it('keeps the main window while somebody stays in a meeting that is open beside it', async () => {
+  const room = await client.window(ROOM);
+  await pressClose(client.main);
+  await client.click('button', 'CANCEL', room);
+  await client.click('button', 'Contacts');
+  await client.see('heading', 'My contacts');
+  expect(await client.main.evaluate(() => document.visibilityState)).toBe('visible');
+});
+
 it('keeps a meeting open until its page lets it go', async () => {
   const room = await client.window(ROOM);
   const refusal = { closeType: 'wait', value: '2' } as const;

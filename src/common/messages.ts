@@ -10,6 +10,8 @@ export const MAIN_EVENTS = {
   MINIMISE: channel('minimise', OWN_WINDOWS),
   /** The close button: the window's own module decides what follows. */
   CLOSE: channel('close', OWN_WINDOWS),
+  /** The person was asked whether the window may close, and goes on in it. */
+  STAYS: channel('stays', OWN_WINDOWS),
   /** The sender's window answers under the given name whenever it is maximised or restored. */
   REPORT_MAXIMISED: channel<[replyName: string]>('report-maximised', OWN_WINDOWS),
   IS_MAIN_WINDOW: channel<[], boolean>('is-main-window', OWN_WINDOWS),

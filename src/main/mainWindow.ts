@@ -30,11 +30,19 @@ export async function createWindow(app: Application): Promise<AppWindow> {
   window.on('close', (event) => {
     if (app.hasCrashed) return;
     event.preventDefault();
+    // Without a tray nothing could bring a hidden one back.
+    if (app.hasTray) hide();
+    else void closeForGood();
+  });
+  const hide = () => {
     usageEvents.reportOnlineTime(1);
     window.hide();
-    // Nothing could bring it back.
-    if (!app.hasTray) void closeHidden(app, window);
-  });
+  };
+  const closeForGood = async () => {
+    if (!(await liveWindowCloses(app))) return;
+    hide();
+    await closeHidden(app, window);
+  };
   window.once('closed', () => {
     app.mainWindow = undefined;
     // A window that must not close yet, such as a running meeting, keeps the application alive until it does.
@@ -81,6 +89,25 @@ export function installWindowHandler(app: Application): void {
     sender.window.on('unmaximise', () => sender.send(reply, false));
     sender.send(reply, sender.window.isMaximised);
   });
+}
+
+/** Whether the person leaves the meeting or lesson that is open; true where there is none. */
+async function liveWindowCloses({ runtime }: Application): Promise<boolean> {
+  const live = runtime.windows.find(({ kind }) => kind === WINDOW_KIND.CONFERENCE || kind === WINDOW_KIND.CLASSROOM);
+  if (!live) return true;
+  const answer = new Promise<boolean>((resolve) => {
+    const stopListening = runtime.messages.on(MAIN_EVENTS.STAYS, ({ window }) => {
+      if (window === live) end(false);
+    });
+    const stopWatching = live.once('closed', () => end(true));
+    function end(closes: boolean): void {
+      stopListening();
+      stopWatching();
+      resolve(closes);
+    }
+  });
+  live.close();
+  return answer;
 }
 
 /** Closes the window once its page has sent what was reported, unless the person has called it back meanwhile. */

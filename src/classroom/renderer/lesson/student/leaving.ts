@@ -1,5 +1,6 @@
 import { watch } from 'vue';
 import { LIVE_ACTIVITY } from '@/common/liveActivity';
+import { MAIN_EVENTS } from '@/common/messages';
 import { scopedLogger, stateStore } from '@/framework/renderer';
 import { END_REASON, LIVE_STATE } from '@/platform/media/renderer/liveCast';
 import { runtime } from '@/platform/runtime/renderer';
@@ -78,6 +79,7 @@ export function createLeaving(live: LivecastRTCUtils) {
           await $alertDialog({ ...question, alertConfirm: 'KVT_Liveportal_yes', alertCancel: 'KVT_Liveportal_no' });
         } catch {
           log.info('The student stays.');
+          runtime.send(MAIN_EVENTS.STAYS);
           return;
         }
         await leaveRoom();

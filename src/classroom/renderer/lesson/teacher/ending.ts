@@ -1,5 +1,6 @@
 import { reactive, ref, watch } from 'vue';
 import { LIVE_ACTIVITY } from '@/common/liveActivity';
+import { MAIN_EVENTS } from '@/common/messages';
 import { scopedLogger, stateStore } from '@/framework/renderer';
 import { i18n } from '@/langs';
 import { END_REASON } from '@/platform/media/renderer/liveCast';
@@ -87,6 +88,8 @@ export function createEnding({ live, camera, linkMic, sharing, seriesId }: Surro
       void showErrorDialog(new NoEntry(text));
     },
   );
+
+  watch(exitPopupShow, (isAsked) => isAsked || runtime.send(MAIN_EVENTS.STAYS));
 
   return reactive({
     exitPopupShow,
