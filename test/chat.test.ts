@@ -109,6 +109,8 @@ test('a refused privacy choice goes back and is told, and leaves the others alon
   const { post } = await snsClient(world.service.address, await testClient(world.service.address).signIn('lena'));
   const flags = async () => (await post('IFriend/getUserSNSInfo')).reply.userSNSInfo;
   await post('IFriend/updateUserSNSInfo', { privacySetFlags: '10101010' });
+  // The page doesn't get to know the others at first.
+  world.service.control.fault({ path: '/sns/SNS/client/IFriend/getUserSNSInfo', status: 500, times: 1 });
   await (await client.see('button', 'More pages')).press('Enter');
   await (await client.see('button', 'Settings')).press('Enter');
   const choice = await client.main.waitForSelector('aria/Find me via account ID[role="checkbox"]');

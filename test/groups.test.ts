@@ -24,6 +24,7 @@ test('friends of two sites have a group, whose windows follow each change, until
   const [lena, mei, atHome] = await Promise.all(['lena', 'mei', 'omar'].map(startWith)) as [Client, Client, Client];
   world.service.control.accounts.move('omar', 'BR');
   const omar = await world.restart(atHome);
+  await omar.click('button', 'AGREE');
   await omar.see('heading', 'Messages');
 
   await press(lena, 'button', 'Add');

@@ -21,8 +21,13 @@ export function openPictures(messages: readonly ChatMessage[], first: ChatMessag
 export function servePictures(store: Pick<ImsnsStore, 'fullPicture'>): void {
   const serve = async (msgId: string) => {
     const message = shown.get(msgId);
-    const path = message && (await store.fullPicture(message));
-    runtime.send(IMAGE_VIEWER_RELAYS.PICTURE, msgId, path ? pictureAddress(path) : '');
+    let path: string | undefined;
+    try {
+      path = message && (await store.fullPicture(message));
+    } finally {
+      // The viewer waits for it, also where the picture was taken back meanwhile.
+      runtime.send(IMAGE_VIEWER_RELAYS.PICTURE, msgId, path ? pictureAddress(path) : '');
+    }
   };
   runtime.on(IMAGE_VIEWER_RELAYS.PICTURE_WANTED, (msgId) => void quietly(serve(msgId)));
 }

@@ -48,7 +48,10 @@ export class SnsGroupHelper {
 
   /** Puts the group among those that the user keeps, or takes it out. False when the server doesn't do it. */
   async keepGroup(grpID: string, isKept: boolean): Promise<boolean> {
-    const { setFlags = '1000' } = await this.getUserGrpSettings(grpID);
+    const settings = await this.sns.ask('IGroup/getUserGrpSettings', { grpID });
+    // The other settings would be lost.
+    if (!settings) return false;
+    const { setFlags = '1000' } = settings;
     const flags = setFlags.slice(0, KEPT) + (isKept ? '1' : '0') + setFlags.slice(KEPT + 1);
     return Boolean(await this.sns.ask('IGroup/updateUserGrpSettings', { grpID, setFlags: flags }));
   }
