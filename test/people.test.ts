@@ -79,7 +79,7 @@ test('friends on two sites agree about each other, though the service is away wh
   control.accounts.move('ada', 'DE');
   control.accounts.move('ben', 'BR');
   const [german, brazilian] = await Promise.all([world.restart(ada), world.restart(ben)]);
-  await brazilian.click('button', 'AGREE');
+  for (const client of [german, brazilian]) await client.click('button', 'AGREE');
   await Promise.all([german.see('heading', 'Messages'), brazilian.see('heading', 'Messages')]);
 
   control.fault({ path: '/sns/SNS/client/ISNS/FindUserV2', refuse: true, times: 1 });
