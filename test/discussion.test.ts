@@ -20,7 +20,7 @@ afterEach(() => rm(home, { recursive: true }));
 
 /** What the discussion says, with the emoji as characters. */
 const read = (page: Page) =>
-  page.$$eval('[role=log] > :not(.discussion-tips)', (lines) =>
+  page.$$eval('[role=log] li > :not(.discussion-tips)', (lines) =>
     lines.map((shown) => {
       const line = shown.cloneNode(true) as Element;
       for (const emoji of line.querySelectorAll<HTMLImageElement>('.chat__meme')) emoji.replaceWith(emoji.alt);

@@ -10,7 +10,11 @@ const write = (person: LivePerson, id: string, body: object, targetId = world.le
   new Promise<number>((resolve) =>
     person.cast.sendImMsg({ id, targetId, content: JSON.stringify(body) }, ({ result }) => resolve(result)),
   );
-const read = (person: LivePerson) => person.heard('onImTextMessage').map((message) => JSON.parse((message as { body: string }).body));
+const read = (person: LivePerson) =>
+  person.heard('onImTextMessage').map((message) => {
+    const { content, extras } = JSON.parse((message as { body: string }).body);
+    return { ...(content && { content }), ...(extras && { extras }) };
+  });
 
 test('a text reaches all others once, however often it is sent', async () => {
   const [lena, omar] = await world.begin();
@@ -18,7 +22,8 @@ test('a text reaches all others once, however often it is sent', async () => {
   expect(await write(omar, 'a', { content: 'Hello' })).toBe(1);
   expect(await write(lena, 'b', { content: 'Hi' })).toBe(1);
   await soon(() => expect(read(omar)).toEqual([{ content: 'Hi' }]));
-  const message = { msgId: 'a', sender: `${world.lesson.roomId}/${omar.userId}`, body: '{"content":"Hello"}' };
+  const body = JSON.stringify({ content: 'Hello', fromNickName: 'Omar Fields' });
+  const message = { msgId: 'a', sender: `${world.lesson.roomId}/${omar.userId}`, body };
   expect(lena.heard('onImTextMessage')).toEqual([message]);
   expect(await write(omar, 'c', { content: 'Hello' }, 'elsewhere')).not.toBe(1);
 });
@@ -34,7 +39,26 @@ test('while the tutor has muted all, students can change their names and nothing
   expect(await write(lena, 'b', { content: 'Listen' })).toBe(1);
   await mute(1);
   expect(await write(omar, 'c', { content: 'a' })).toBe(1);
-  await soon(() => expect(read(lena)).toEqual([name, { content: 'a' }]));
+  const renamed = { extras: { modifyName: JSON.stringify({ userName: 'Omar Fields', uid: omar.userId }) } };
+  await soon(() => expect(read(lena)).toEqual([renamed, { content: 'a' }]));
+});
+
+test('nobody writes under another name, nor more than people can', async () => {
+  const [lena, omar] = await world.begin();
+  const command = (details: object) => JSON.stringify(details);
+  const lies = { userName: 'Tutor', uid: lena.userId };
+  await write(omar, 'a', { content: 'a', fromNickName: 'Tutor', extras: { roomId: '1', modifyName: command(lies), sendgift: command(lies) } });
+  const own = command({ userName: 'Omar Fields', uid: omar.userId });
+  await soon(() => expect(read(lena)).toEqual([{ content: 'a', extras: { roomId: '1', modifyName: own, sendgift: own } }]));
+  await write(lena, 'b', { extras: { praisestudent: command({ userName: 'Nobody', uid: omar.userId }) } });
+  await soon(() => expect(read(omar)).toEqual([{ extras: { praisestudent: own } }]));
+
+  expect(await write(omar, 'c', { content: 'a'.repeat(1001) })).toBe(403);
+  const sent = await Promise.all(Array.from({ length: 50 }, (_, at) => write(omar, `d${at}`, { content: 'a'.repeat(1000) })));
+  const passed = sent.filter((result) => result === 1).length;
+  expect(passed).toBeGreaterThan(2);
+  expect(passed).toBeLessThan(20);
+  expect(await write(lena, 'e', { content: 'Enough' })).toBe(1);
 });
 
 test('a tutor reaches whom they name, a student only the tutor, and nobody in the name of others', async () => {

@@ -2,6 +2,7 @@ import { ABSENCE_TOLD, LIVE_PLACE_KEPT, type LiveLineNotice } from '@/platform/m
 import { LIVE_ROLE, LIVE_STATE, type BusinessStates, type LiveParticipant, type LiveState, type OtherDevice } from '@/platform/media/common/lives';
 import { REPLACED } from '@/platform/media/common/roomLine';
 import { shareUidOf } from '@/platform/media/common/stage';
+import { Allowance } from '@/platform/runtime/common/allowance';
 import type { Line as RoomLine } from '../roomLine';
 import type { LiveRecord } from './record';
 import { Stage } from './stage';
@@ -13,12 +14,16 @@ export interface Live {
   state: LiveState;
 }
 
+/** What somebody may say to the others in a second. A tutor's tools say more than people write. */
+const MOST = { student: { messages: 5, characters: 50_000 }, tutor: { messages: 20, characters: 200_000 } };
+
 /** One device's place in a room. It outlives its line for a while. */
 export class Place {
   line?: Line;
   /** The others have heard that it is gone. */
   isAway = false;
   timer?: NodeJS.Timeout;
+  #allowance?: Allowance;
   /** What has happened since the line was lost. */
   #missed: LiveLineNotice[] = [];
 
@@ -33,6 +38,12 @@ export class Place {
 
   get isTutor(): boolean {
     return this.participant.businessRole === LIVE_ROLE.ANCHOR;
+  }
+
+  /** False for what is too much. */
+  says(message: string): boolean {
+    this.#allowance ??= new Allowance(MOST[this.isTutor ? 'tutor' : 'student']);
+    return this.#allowance.take(message.length);
   }
 
   hear(notice: LiveLineNotice): void {

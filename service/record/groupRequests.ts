@@ -80,6 +80,11 @@ export class GroupRequests {
     return this.#select(OF_RECEIVER, { receiverId });
   }
 
+  /** Whether the user is invited, or has asked to join. */
+  isFor(groupId: string, userId: string): boolean {
+    return this.#select('group_id = @groupId AND user_id = @userId', { groupId, userId }).length > 0;
+  }
+
   /** The receiver says yes. False when it is too late for that. */
   accept(receiverId: string, key: Key): boolean {
     const [request] = this.#select(`${OF_RECEIVER} AND ${BY_KEY}`, { receiverId, ...key });

@@ -117,9 +117,14 @@ export const groupOperations: Record<string, Operation> = {
 
   getGroupInfo: (call) => ({ groupInfo: groupInfo(call.group()) }),
 
+  /** Numbers of groups can be guessed: only who has to do with one reads who is in it. */
   findGroup(call) {
+    const { groupRequests, groups } = call.context.record;
+    const { id: userId } = call.account;
     const group = call.existingGroup();
-    const { entries } = call.context.record.groups.members(group.id, {});
+    if (!groups.isOpen(group.id) && !groups.hasMember(group.id, userId) && !groupRequests.isFor(group.id, userId))
+      throw new Refusal(RESULT.notAllowed, 'The group is not open');
+    const { entries } = groups.members(group.id, {});
     const first = entries.filter(({ gone }) => !gone).slice(0, FIRST_MEMBERS);
     return {
       group: { grpID: Number(group.id), grpName: group.name },

@@ -305,7 +305,10 @@ describe('with the whole service', () => {
 
     test('agrees first where the group is large, within a week', async () => {
       service.control.sns.setFreeSize(2);
+      const find = async () => (await mei.post('IGroup/findGroup', { grpID })).reply.group;
+      expect(await find()).toBeUndefined();
       expect(await bring(lena)).toMatchObject({ result: 1 });
+      expect(await find()).toMatchObject({ grpName: 'Choir' });
       expect(await waiting(mei)).toMatchObject([{ action: 19, initiatorUID: id('lena') }]);
       const agree = () => mei.post('IGroup/agreeToJoinGrp', { grpID });
       vi.setSystemTime(Date.now() + 8 * 24 * 60 * 60 * 1000);

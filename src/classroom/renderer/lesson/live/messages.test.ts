@@ -54,7 +54,7 @@ test('who writes without end is heard no more often than people write, and keeps
   vi.useFakeTimers({ toFake: ['performance'] });
   for (let number = 0; number < 1000; number++) hear(OTHER, { content: 'a' });
   hear(TUTOR, { content: 'b' });
-  expect(lines()).toEqual([...Array<string>(20).fill('Omar: a'), 'KVT_Liveportal_Teacher: b']);
+  expect(lines()).toEqual([...Array<string>(10).fill('Omar: a'), 'KVT_Liveportal_Teacher: b']);
   vi.useRealTimers();
 });
 

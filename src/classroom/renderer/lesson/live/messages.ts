@@ -11,8 +11,13 @@ import type { LivecastRTCUtils } from './livecastRTCUtils';
 
 const SENT = 1;
 
-/** What is heard of one person in a second. More than people write would keep everybody's page from all else. */
-const MOST = { messages: 20, characters: 50_000 };
+/**
+ * What is heard of one person in a second. Rooms should let nobody say more than people write, but more would keep everybody's page
+ * from all else.
+ */
+const MOST = { messages: 10, characters: 50_000 };
+/** Characters of a name. */
+const LONGEST_NAME = 100;
 
 /** What a text can carry in place of words; each is JSON. */
 export interface PhoneCommands {
@@ -29,6 +34,7 @@ export type CustomCommand =
   | { command: 'forceagree'; userId: string };
 
 const textOf = (value: unknown): string => (typeof value === 'string' ? value : '');
+const named = (value: unknown): string => textOf(value).slice(0, LONGEST_NAME);
 
 /** What people in a lesson write to each other, and tell each other by the same way. */
 export function createMessages(live: LivecastRTCUtils) {
@@ -40,7 +46,7 @@ export function createMessages(live: LivecastRTCUtils) {
     (userId === store.creatorId ? store.teacherInfo : store.msgStudentList.find(({ participantId }) => participantId === userId))
       ?.extensions;
   const nameOf = (userId: string, told: unknown) =>
-    profileOf(userId)?._nickname_media_service_ || textOf(told) || i18n.t('KVT_Liveportal_No_NickName');
+    profileOf(userId)?._nickname_media_service_ || named(told) || i18n.t('KVT_Liveportal_No_NickName');
 
   /** By their ids. */
   const allowances = new Map<string, Allowance>();
@@ -83,7 +89,7 @@ export function createMessages(live: LivecastRTCUtils) {
     if (extras.modifyName) {
       const { userName, uid } = fieldsOf(extras.modifyName);
       // Nobody names others.
-      if (uid === sender) rename({ userName: textOf(userName), uid: sender });
+      if (uid === sender) rename({ userName: named(userName), uid: sender });
     }
   }
 
