@@ -1,5 +1,7 @@
 import type { ElementHandle } from 'puppeteer-core';
 import { expect, test } from 'vitest';
+import type { SeriesInfo } from '@/classroom/common/records';
+import { classroomPerson } from '../service/classroom/testing';
 import type { Client } from './support/client';
 import { clickOn } from './support/clickOn';
 import { enter, isIn } from './support/signIn';
@@ -113,4 +115,38 @@ test('a lesson is moved by keyboard alone, and by mouse alone', async () => {
   await lena.click('button', 'OK');
   await reads(lena.main, '15:45 - 16:30');
   await reads(lena.main, written(last));
+});
+
+test('a course keeps its last day when it is renamed far away, and gets no day that is over', async () => {
+  // Midnight in Berlin; there is a lesson on that day, and in New York it begins the evening before.
+  const lastDay = new Date(Date.now() + 40 * DAY).setUTCHours(22, 0, 0, 0);
+  const { classroom } = world.service.control;
+  const course = classroom.addCourse('lena', [], { name: 'Physics', lastDay });
+  classroom.addLesson(course.id, { startTime: lastDay + DAY / 2 });
+  const lena = await open('lena', 'Lena Brook', 'America/New_York');
+  const shown = written(new Date(lastDay + DAY / 2));
+  await lena.click('button', 'Desk');
+  await lena.click('button', 'Online classroom');
+  await clickOn(lena.main, '::-p-text(Physics)');
+  await reads(lena.main, shown);
+  const edit = async () => {
+    await clickOn(lena.main, '.course-info header button');
+    await lena.click('menuitem', 'Edit course');
+    return lena.see('combobox', 'End date');
+  };
+  await edit();
+  await write(await lena.see('textbox', 'Course name'), 'Optics');
+  await lena.click('button', 'OK');
+  await lena.see('heading', 'Optics');
+  const kept = async () => (await (await classroomPerson(world.service.address, 'lena')).get<{ data: SeriesInfo }>(`/edu/edge/ecocs/v1/series/${course.id}`)).data.endTime;
+  expect(Date.parse(await kept())).toBe(lastDay);
+
+  const day = await edit();
+  await write(day, '3/5/2020');
+  await lena.click('button', 'OK');
+  await lena.main.waitForSelector('.el-dialog small ::-p-text(Course end date cannot be earlier than today.)');
+  await write(day, written(new Date(lastDay - DAY)));
+  await lena.click('button', 'OK');
+  await lena.main.waitForSelector('.el-dialog small ::-p-text(Course end date cannot be earlier than scheduled lessons.)');
+  expect(Date.parse(await kept())).toBe(lastDay);
 });

@@ -10,7 +10,7 @@ test.each([
   ['de_DE', '31.12.2027', '31. 12. 2027', '31.12.27'],
   ['hu_HU', '2027. 12. 31.', '2027-12-31'],
   ['ko_KR', '2027. 12. 31.', '2027년 12월 31일'],
-  ['ar_SA', '٢٠٢٧/١٢/٣١', '2027/12/31', '۲۰۲۷/۱۲/۳۱'],
+  ['ar_SA', '٢٠٢٧/١٢/٣١', '2027/12/31', '۲۰۲۷/۱۲/۳۱', '٣١\u200f/١٢\u200f/٢٠٢٧'],
 ])('%s writes the day as it reads it, in any digits', async (code, written, ...others) => {
   await i18n.setLocale(code);
   expect(writeDay('2027/12/31')).toBe(written);
@@ -20,8 +20,8 @@ test.each([
 test('a text that says no day, or could say two, is none', async () => {
   for (const text of ['', '3/5', 'March 5', '2/29/2027', '13/1/2027', '1/31/202', '0/1/2027', '1/31/2027 10:00']) expect(readDay(text), text).toBe('');
   // Somebody else's order.
-  await i18n.setLocale('ar_SA');
-  for (const text of ['31/12/2027', '05/03/28']) expect(readDay(text), text).toBe('');
+  await i18n.setLocale('zh_CN');
+  for (const text of ['31/12/2027', '12/31/2027', '05/03/28']) expect(readDay(text), text).toBe('');
 });
 
 test('times are read to the minute, and never guessed', async () => {

@@ -1,3 +1,4 @@
+import { i18n } from '@/langs';
 import { getDateFormatByLanguage, utcToLocal } from '@/langs/dateTimeUtil';
 import { handleNumberLocale, plainDigits } from '@/langs/digits';
 import { dayOf } from './days';
@@ -10,6 +11,8 @@ export const writeDay = (day: string): string =>
 export function readDay(text: string): string {
   const numbers = plainDigits(text).match(/\d+/g) ?? [];
   const order = getDateFormatByLanguage().localDateFormat.match(/[yMd]+/g)!.map(([letter]) => letter);
+  // Seen from the right, where Arabic begins, its dates have the day first: so pages write them, and so do people.
+  if (i18n.isArabLanguage() && numbers[2]?.length === 4) order.reverse();
   const [year, month, date] = [...'yMd'].map((letter) => numbers[order.indexOf(letter)] ?? '');
   // At the end, two digits can only be a year.
   const fullYear = year!.length === 2 && order[2] === 'y' ? `20${year}` : year!;
