@@ -70,6 +70,7 @@ test('files go out one after the other; the other one opens one and saves one', 
   await world.service.control.chats.sendRecord('lena', 'omar');
   await (await omar.main.waitForSelector('.merged-record'))!.press('Enter');
   await omar.see('dialog', 'Omar Fields and Lena Brook\'s chat history');
+  await until(async () => expect(await omar.main.evaluate(() => document.activeElement!.closest('[role="dialog"]'))).not.toBeNull());
   const inRecord = () => omar.main.$$eval('.chat-record .file-message', (all) => all.map((each) => each.querySelector('button')!.innerText));
   await (await omar.main.$('.chat-record li:nth-child(5) .file-message button'))!.press('Enter');
   await until(async () => expect(await inRecord()).toEqual(['DOWNLOAD', 'OPEN FILE']));

@@ -11,9 +11,12 @@ const offered = ({ main }: Client) =>
   main.$$eval('[role="option"]', (options) => options.map((each) => `${each.textContent.trim()}${each.ariaSelected === 'true' ? '*' : ''}`));
 
 test('in a group an "@" and a few letters mention somebody, who hears of it', async () => {
-  const [lena, omar] = await Promise.all([startWith(world, 'lena'), startWith(world, 'omar')]);
   const { address } = world.service;
   const people = await Promise.all(['mei', 'lena', 'omar'].map((name) => testClient(address).signIn(name)));
+  // What Lena calls him is nobody else's business.
+  const asLena = await snsClient(address, people[1]!);
+  await asLena.post('IFriend/updateUserFrdSettings', { frdUID: people[2]!.userId, remarkName: 'My field hand' });
+  const [lena, omar] = await Promise.all([startWith(world, 'lena'), startWith(world, 'omar')]);
   const { post } = await snsClient(address, people[0]!);
   await post('IGroup/createGroup', { grpName: 'Trip', userList: people.slice(1).map(({ userId }) => userId) });
   const openGroup = async () => {
@@ -26,9 +29,9 @@ test('in a group an "@" and a few letters mention somebody, who hears of it', as
   const { keyboard } = lena.main;
 
   await keyboard.type('ask @');
-  await until(async () => expect(await offered(lena)).toEqual(['Mei Rivers*', 'Omar Fields']));
+  await until(async () => expect(await offered(lena)).toEqual(['Mei Rivers*', 'My field hand']));
   await keyboard.press('ArrowUp');
-  await until(async () => expect(await offered(lena)).toEqual(['Mei Rivers', 'Omar Fields*']));
+  await until(async () => expect(await offered(lena)).toEqual(['Mei Rivers', 'My field hand*']));
   await keyboard.type('ri');
   await until(async () => expect(await offered(lena)).toEqual(['Mei Rivers*']));
   await keyboard.press('Enter');
