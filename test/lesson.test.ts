@@ -131,7 +131,9 @@ test('the picture comes back by itself after a short break, and by "Refresh" aft
 });
 
 test('a tutor whose client was killed goes on with the lesson where it is, and can take it to another device', async () => {
-  const { lena, lesson, student } = await teach();
+  const { lena, lesson, student, tutor: before } = await teach();
+  await lena.click('checkbox', 'Mute chat', before);
+  const box = await student.waitForSelector('[role=textbox][contenteditable=false]');
   await lena.kill();
   await reads(student, 'The tutor left for a moment. Please wait.');
   const again = await world.start(lena, world.with(RED));
@@ -141,6 +143,9 @@ test('a tutor whose client was killed goes on with the lesson where it is, and c
   await reads(student, "The tutor isn't sharing anything");
   await seesTutor(student);
   expect(Math.abs((await clock(student)) - (await clock(tutor)))).toBeLessThanOrEqual(1);
+  expect(await box!.evaluate((each) => (each as HTMLElement).isContentEditable)).toBe(false);
+  await again.click('checkbox', 'Mute chat', tutor);
+  await student.waitForSelector('[role=textbox][contenteditable=true]');
 
   const { signIn } = testClient(world.service.address);
   const elsewhere = new LivePerson(world.service.address, await signIn('lena'), lesson.roomId, { clientId: 'elsewhere' });

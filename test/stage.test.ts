@@ -82,7 +82,8 @@ test('students come onto the stage, where all see and hear each other; the other
   await hears(omarsPage, [500, 1500]);
   await lena.click('button', "Mute everyone's microphone", tutor);
   await hears(omarsPage, [500]);
-  await mei.click('button', 'Microphone', meisPage);
+  await lena.click('button', "Turn on everyone's microphone", tutor);
+  await reads(meisPage, 'The tutor turned on your microphone.');
   await hears(omarsPage, [500, 1500]);
   await mei.click('button', 'Camera', meisPage);
   await shows(omarsPage, { Tutor: RED, 'Omar Fields': undefined, 'Mei Rivers': undefined });

@@ -83,8 +83,10 @@ test('the tutor decides about a student without a microphone, and takes nobody w
   await linkMic.toggleHand();
   await accepted();
   expect(linkMic.state.isHandUp).toBe(true);
+  const read = told.length;
   room.raise('onAbortLinkMicNotify', { code: 0, result: undefined });
-  expect(linkMic.state.isHandUp).toBe(false);
+  await settle();
+  expect([linkMic.state.isHandUp, told.length]).toEqual([false, read]);
 });
 
 test('the tutor switches the microphone of those on the stage, and of nobody else', async () => {
@@ -98,6 +100,7 @@ test('the tutor switches the microphone of those on the stage, and of nobody els
   room.raise('onControlParticipantMicNotify', { code: 0, result: { enableMic: 1 } });
   await settle();
   expect(room.called('enableLocalAudioStream')).toEqual([[0], [1]]);
+  expect(told.at(-1)).toBe(i18n.t('KVT_Liveportal_TeaAudioOn'));
   comes(0);
   expect([store.mute, store.videoMute, store.linkMicStatus]).toEqual([true, true, false]);
 });

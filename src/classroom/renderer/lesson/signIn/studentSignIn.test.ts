@@ -1,0 +1,59 @@
+import { createPinia, setActivePinia } from 'pinia';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { effectScope, type EffectScope } from 'vue';
+import { clientApiWorld } from '@/common/login/testing';
+import { useClassroomStore } from '../../server/store';
+import { createStudentSignIn } from './studentSignIn';
+
+const { api } = vi.hoisted(() => ({ api: { getLastCallRoll: vi.fn(), respondCallRoll: vi.fn() } }));
+vi.mock('../../server/api', () => ({ api }));
+vi.mock('@/ui/toast', () => ({ toast: () => undefined }));
+// The real one takes a time of its own.
+vi.mock('@/common/sha256', () => ({ sha256: async (text: string) => text }));
+
+const answer = (members = {}) => ({ result: { resultCode: 0, resultDesc: '' }, ...members });
+const running = (callRollId: string) => answer({ status: 1, ongoingCallRoll: { callRollId, leftTime: 30 } });
+
+let scope: EffectScope;
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  const kept = new Map<string, string>();
+  vi.stubGlobal('localStorage', { getItem: (key: string) => kept.get(key), setItem: (key: string, value: string) => kept.set(key, value) });
+  setActivePinia(createPinia());
+  clientApiWorld();
+  api.getLastCallRoll.mockReset();
+});
+afterEach(() => {
+  scope.stop();
+  vi.unstubAllGlobals();
+  vi.useRealTimers();
+});
+
+const later = () => vi.advanceTimersByTimeAsync(2000);
+async function comeIn() {
+  scope = effectScope();
+  const signIn = scope.run(createStudentSignIn)!;
+  await later();
+  return signIn;
+}
+
+test('a lost request costs nobody the sign-in', async () => {
+  api.getLastCallRoll.mockResolvedValueOnce(answer({ status: 0 }));
+  const signIn = await comeIn();
+  api.getLastCallRoll.mockRejectedValueOnce(new Error('timeout')).mockResolvedValue(running('1'));
+  useClassroomStore().callRoll = { action: 'START' };
+  await later();
+  expect(signIn.state.isOpen).toBe(true);
+});
+
+test('who has signed in and comes back is asked no more, until the next one', async () => {
+  api.getLastCallRoll.mockResolvedValue(running('1'));
+  api.respondCallRoll.mockResolvedValue(answer());
+  await (await comeIn()).respond();
+  scope.stop();
+  expect((await comeIn()).state.isOpen).toBe(false);
+  scope.stop();
+  api.getLastCallRoll.mockResolvedValue(running('2'));
+  expect((await comeIn()).state.isOpen).toBe(true);
+});
