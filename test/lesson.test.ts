@@ -132,7 +132,7 @@ test('the picture comes back by itself after a short break, and by "Refresh" aft
 
 test('a tutor whose client was killed goes on with the lesson where it is, and can take it to another device', async () => {
   const { lena, lesson, student, tutor: before } = await teach();
-  await lena.click('checkbox', 'Mute chat', before);
+  await before.locator('::-p-text(Mute chat)').click();
   const box = await student.waitForSelector('[role=textbox][contenteditable=false]');
   await lena.kill();
   await reads(student, 'The tutor left for a moment. Please wait.');
@@ -144,7 +144,7 @@ test('a tutor whose client was killed goes on with the lesson where it is, and c
   await seesTutor(student);
   expect(Math.abs((await clock(student)) - (await clock(tutor)))).toBeLessThanOrEqual(1);
   expect(await box!.evaluate((each) => (each as HTMLElement).isContentEditable)).toBe(false);
-  await again.click('checkbox', 'Mute chat', tutor);
+  await tutor.locator('::-p-text(Mute chat)').click();
   await student.waitForSelector('[role=textbox][contenteditable=true]');
 
   const { signIn } = testClient(world.service.address);

@@ -58,6 +58,8 @@ test('students come onto the stage, where all see and hear each other; the other
   await lena.click('button', 'Microphone', tutor);
   const [meisPage, omarsPage] = await Promise.all([world.open(mei, 'student', lesson), world.open(omar, 'student', lesson)]);
   await watches(omarsPage, [RED]);
+  const audience = await omarsPage.waitForSelector('.stu-camera video');
+  await audience!.evaluate((video) => video.addEventListener('emptied', () => (video.title = 'began anew')));
 
   await lena.click('tab', 'Students (2)', tutor);
   await tutor.locator('.student-row:has([title="Mei Rivers"]) > button').click();
@@ -69,6 +71,8 @@ test('students come onto the stage, where all see and hear each other; the other
   await shows(meisPage, { Tutor: RED, 'Mei Rivers': BLUE });
   await hears(meisPage, [500]);
   await watches(omarsPage, [RED, BLUE]);
+  // The same stream goes on, without a moment for which it stands still.
+  expect(await audience!.evaluate((video) => (video as HTMLElement).title)).toBe('');
 
   await omar.click('button', 'Raise hand', omarsPage);
   await answers(omar, omarsPage, 'If the tutor calls on you', 'OK');

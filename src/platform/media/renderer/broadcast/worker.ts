@@ -9,6 +9,8 @@ const WHOLE_PICTURES = 2000;
 const STILL = 100;
 /** Milliseconds by which the sound may go wrong, after a pause of the computer for one, before its times are set anew. */
 const LARGEST_DRIFT = 200;
+/** Milliseconds for which the first picture of another size may stand in for those before it. */
+const LONGEST_GAP = 1000;
 /** Pictures that may wait for the encoder, and seconds of them for the network. */
 const LONGEST_QUEUE = 2;
 const LONGEST_DELAY = 1;
@@ -49,11 +51,17 @@ const tellShown = () => {
   if (isOnAir && sent) report({ kind: 'shown', number: sent });
 };
 
+/** The time of the last picture that was sent. */
+let lastSent = -Infinity;
+
 const openPictureEncoder = () =>
   new VideoEncoder({
     output(chunk, metadata) {
-      const time = chunk.timestamp / 1000;
       const header = metadata?.decoderConfig?.description;
+      let time = chunk.timestamp / 1000;
+      // Players lose the last picture before another size, and stop where there is none: this one follows it at once.
+      if (header && time - lastSent < LONGEST_GAP) time = lastSent + 1;
+      lastSent = time;
       if (header) sender.send(PACKET.PICTURE_HEADER, time, bytesOf(header));
       sender.send(chunk.type === 'key' ? PACKET.WHOLE_PICTURE : PACKET.PICTURE, time, bytesOf(chunk));
       if (header) {
