@@ -261,6 +261,14 @@ test('the host mutes all and gives the word, makes somebody else host, who shows
   await (await hers.waitForSelector('aria/Allow participants to unmute themselves[role="checkbox"]'))!.press('Space');
   await reads(his, 'All participants have been muted.', lena.click('button', 'OK', hers));
   await eventually(async () => expect((await muted(hers)).toSorted()).toEqual([MEI, OMAR]));
+  // The list remembers what was chosen while it is away.
+  await lena.click('button', 'Hide participant list', hers);
+  await lena.click('button', 'Show participant list', hers);
+  await clickOn(hers, '.conf-participants footer ::-p-text(MORE)');
+  await lena.click('menuitem', 'MUTE ALL', hers);
+  const mayUnmute = (await hers.waitForSelector('aria/Allow participants to unmute themselves[role="checkbox"]'))!;
+  expect(await mayUnmute.evaluate((box) => (box as HTMLInputElement).checked)).toBe(false);
+  await lena.click('button', 'CANCEL', hers);
   await reads(his, 'You need to raise your hand first.', omar.click('button', 'Unmute', his));
   await (await omar.see('button', 'More', his)).hover();
   await omar.click('menuitem', 'RAISE HAND', his);
