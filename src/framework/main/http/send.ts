@@ -20,7 +20,7 @@ const DECODERS: Record<string, () => NodeJS.ReadWriteStream> = {
 };
 
 /** Progress is told at least every so many bytes: what lies in memory would come in one piece. */
-const STEP = 65_536;
+const STEP = 131_072;
 
 export const send: HttpLine['send'] = async (outgoing) => {
   const { timeout, signal } = outgoing;

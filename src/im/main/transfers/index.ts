@@ -15,6 +15,9 @@ import { Patience } from './patience';
 /** Milliseconds without a byte in either direction. */
 const PATIENCE = 30_000;
 
+/** Bytes that may wait for the disk, so that the server needn't. */
+const WAITING = 2 ** 20;
+
 export interface TransferParts {
   userData: string;
   access: FileAccess;
@@ -75,7 +78,7 @@ export async function openTransfers({ userData, access, isMediaServer, patience 
         return await run(id, async (transfer) => {
           const { res, content } = await client.download(download, transfer);
           await mkdir(unfinished, { recursive: true });
-          await pipeline(key && res === 0 ? decrypted(content, key) : content, createWriteStream(file), { signal: transfer.signal });
+          await pipeline(key && res === 0 ? decrypted(content, key) : content, createWriteStream(file, { highWaterMark: WAITING }), { signal: transfer.signal });
           if (res !== 0) return { res, path: '', size: 0 };
           if (!(await isWhole(file, key ? undefined : download.size))) throw new Error('The server sent something else, or not all of it');
           const { size } = await stat(file);

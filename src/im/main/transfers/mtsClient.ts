@@ -19,6 +19,8 @@ import { withoutExif } from './exif';
 const log = scopedLogger('mtService', 'imsns');
 
 const SIGNED_IN = 0;
+/** Bytes that are read at a time. Each reading has its price, and files are small. */
+const PART = 2 ** 20;
 const VERSIONS = `appversion=${IM_VERSION}&version=2.0`;
 
 /** Works on a transfer until the signal ends it; `tell` hears each step. */
@@ -39,7 +41,7 @@ export class MtsClient {
     const key = isEncrypted ? { ...newFileKey(), cryptoVersion: FILE_VERSION } : { filekey: '', iv: '', cryptoVersion: '' };
     // Read twice in place of a copy on the disk: the server wants the digest first.
     const content = () => {
-      const file = createReadStream(path, { signal });
+      const file = createReadStream(path, { signal, highWaterMark: PART });
       const open = mimeType.includes('image/jpeg') ? withoutExif(file) : file;
       return isEncrypted ? encrypted(open, key) : open;
     };
