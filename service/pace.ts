@@ -1,32 +1,30 @@
-import type { WebSocket } from 'ws';
-
-/** In a second. */
 interface Limits {
+  /** In a second. */
   requests: number;
-  bytes: number;
+  characters: number;
+  /** Seconds by which somebody may be ahead: people send much at once, and then nothing. */
+  ahead: number;
 }
 
-/** Milliseconds by which somebody may be ahead: people send many files and long records at once, and then nothing. */
-const AHEAD = 10_000;
-
-/**
- * Keeps a person from sending more to others than their clients can take. Nothing is refused, and nothing waits here: who sends
- * too much is read more slowly.
- */
-export class Pace {
-  #reached = 0;
+/** Tells whether people send more to others than their clients can take. All connections of a person share one pace. */
+export class Paces {
+  /** By person: when what they have sent would be through, in seconds. Nobody who is silent stands here. */
+  readonly #ends = new Map<string, number>();
 
   constructor(private readonly most: Limits) {}
 
-  /** All connections of the person share it. */
-  slow(socket: WebSocket): void {
-    socket.on('message', (data: Buffer) => {
-      const now = performance.now();
-      this.#reached = Math.max(now, this.#reached) + 1000 / this.most.requests + (1000 * data.length) / this.most.bytes;
-      const pause = this.#reached - now - AHEAD;
-      if (pause <= 0 || socket.isPaused) return;
-      socket.pause();
-      setTimeout(() => socket.resume(), pause).unref();
-    });
+  /** `weight`: as how many requests this one counts. */
+  count(person: string, size: number, weight = 1): void {
+    const { requests, characters } = this.most;
+    const now = performance.now() / 1000;
+    const end = Math.max(now, this.#ends.get(person) ?? 0) + weight / requests + size / characters;
+    for (const [each, past] of this.#ends) if (past < now) this.#ends.delete(each);
+    this.#ends.set(person, end);
+  }
+
+  /** Milliseconds until the person may go on. */
+  pauseOf(person: string): number {
+    const end = this.#ends.get(person) ?? 0;
+    return Math.max(0, 1000 * (end - this.most.ahead) - performance.now());
   }
 }

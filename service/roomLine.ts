@@ -3,7 +3,15 @@ import { SIGN_OF_LIFE } from '@/platform/media/common/roomLine';
 import type { NoticeFrame } from '@/platform/socket/common/frames';
 import { CLIENT_CLOSE } from '@/platform/socket/common/line';
 import { WrongRequest } from './checks';
+import { Paces } from './pace';
 import { answerRequests } from './sockets';
+
+/** By account session. */
+const paces = new Paces({ requests: 400, characters: 500_000, ahead: 2 });
+/** Requests of which others hear nothing, or one page alone, or that have a bound of their own. */
+const QUIET = new Set(['here', 'signal', 'draw', 'erase', 'getUserList', 'sendImMsg', 'sendImCustomMsg', 'sendAppDataReq']);
+/** As how many others a request counts that all pages in the room draw. */
+const LOUD = 40;
 
 /** The connection of somebody who is in a room. */
 export interface Line<Notice> {
@@ -58,13 +66,17 @@ export function serveRoomLine<Place, Notice>(socket: WebSocket, room: RoomServer
     ({ place, disconnect } = joined);
     return joined.answer;
   };
-  answerRequests(socket, (name, request) => {
-    const notices: Notice[] = (caused = []);
-    try {
-      return { ...answer(name, request), notices };
-    } finally {
-      caused = undefined;
-    }
+  answerRequests(socket, {
+    pause: () => paces.pauseOf(line.session ?? ''),
+    answer(name, request, size) {
+      const notices: Notice[] = (caused = []);
+      try {
+        return { ...answer(name, request), notices };
+      } finally {
+        caused = undefined;
+        if (line.session) paces.count(line.session, size, QUIET.has(name) ? 1 : LOUD);
+      }
+    },
   });
 }
 

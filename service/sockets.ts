@@ -42,21 +42,46 @@ function pathsOf(server: Server): Map<string, WebSocketServer> {
   return known;
 }
 
+interface RequestOptions {
+  /** `size`: characters of the request. */
+  answer(name: string, request: object, size: number): unknown;
+  /** Milliseconds until the next request may be dealt with. Nothing is refused: who sends too much is read more slowly. */
+  pause(): number;
+}
+
 /** Answers every request of a connection, in their order as far as the answers are there at once. */
-export function answerRequests(socket: WebSocket, answer: (name: string, request: object) => unknown): void {
-  socket.on('message', async (data) => {
+export function answerRequests(socket: WebSocket, { answer, pause }: RequestOptions): void {
+  const deal = async (text: string) => {
     let id = 0;
     const send = (...frame: AnswerFrame) => socket.send(JSON.stringify(frame));
     try {
-      const [requestId, name, request] = readFrame(String(data));
+      const [requestId, name, request] = readFrame(text);
       id = requestId;
-      const result = answer(name, Object(request));
+      const result = answer(name, Object(request), text.length);
       send(id, result instanceof Promise ? await result : result);
     } catch (error) {
       if (!(error instanceof WrongRequest)) console.error('A request failed:', error);
       if (id) send(id, null, error instanceof WrongRequest ? error.message : 'The server failed');
       else socket.close(WRONG_REQUEST);
     }
+  };
+
+  // A socket that is paused still hands over what it has read.
+  const waiting: string[] = [];
+  function next(): void {
+    while (waiting.length) {
+      const rest = pause();
+      if (rest > 0) {
+        socket.pause();
+        setTimeout(next, rest).unref();
+        return;
+      }
+      void deal(waiting.shift()!);
+    }
+    socket.resume();
+  }
+  socket.on('message', (data) => {
+    if (waiting.push(String(data)) === 1) next();
   });
 }
 

@@ -188,3 +188,13 @@ test('people answer the host by name, and become host with the code when there i
   await hears(mei, 'onUpdateChairman', hostIs(omar));
   expect(await hostSeenBy(mei)).toBe(omar.userId);
 });
+
+test('who changes something again and again is heard a few times, and keeps nobody else waiting', async () => {
+  const { lena, omar, mei } = await meet();
+  for (let time = 1; time <= 2000; time++) void call(omar, 'raiseHand', time % 2);
+  expect(await call(mei, 'raiseHand', 1)).toBe(0);
+  await soon(() => expect(lena.conference.getUserList()[2]).toMatchObject({ raiseHands: 1 }));
+  expect(lena.names.filter((name) => name === 'onUserUpdate').length).toBeLessThan(100);
+  omar.page.isCut = true;
+  omar.page.cut();
+});

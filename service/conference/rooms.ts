@@ -32,6 +32,8 @@ const { OK, ENDED, PLACE_LOST, FULL, CLIENT_TOO_OLD, LOCKED, REFUSED_WORDS, WAIT
 const SIGNED_OUT_KEPT = 10_000;
 
 const LONGEST_NAME = 128;
+/** Of one person in one meeting. */
+const MOST_DEVICES = 5;
 export const LONGEST_SIGNAL = 64_000;
 
 type Handlers = {
@@ -192,7 +194,8 @@ export class MeetingRooms {
     const outcome = this.#mayJoin(conferenceId, account.id, deviceId, request.code);
     if (outcome !== OK) return outcome;
     const others = this.#places.in(conferenceId).filter((other) => other !== earlier);
-    if (others.length >= this.#options.places) return FULL;
+    const isTooMany = others.filter((other) => other.record.userId === account.id).length >= MOST_DEVICES;
+    if (others.length >= this.#options.places || isTooMany) return FULL;
     const hasHost = others.some((other) => other.record.role === 1);
     const isHost = earlier?.record.role === 1 || request.code === this.#meetings.get(conferenceId)!.chairmanCode;
     const role = flag(!hasHost && isHost);

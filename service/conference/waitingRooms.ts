@@ -38,23 +38,23 @@ export class WaitingRooms {
     return [...(this.#guests.get(conferenceId)?.values() ?? [])].map(({ user }) => user);
   }
 
-  /** The guest is there for a while. */
+  /** The guest is there for a while, once with however many devices. */
   keep(conferenceId: string, user: WaitingUser): void {
     const guests = this.#guests.get(conferenceId) ?? new Map<string, Guest>();
     this.#guests.set(conferenceId, guests);
-    const known = guests.get(user.userCombinedId);
+    const known = guests.get(user.userId);
     if (known) {
       known.timer.refresh();
       return;
     }
-    const timer = setTimeout(() => this.remove(conferenceId, user.userCombinedId), PATIENCE);
-    guests.set(user.userCombinedId, { user, timer });
+    const timer = setTimeout(() => this.remove(conferenceId, user.userId), PATIENCE);
+    guests.set(user.userId, { user, timer });
     this.#changed(conferenceId);
   }
 
-  remove(conferenceId: string, ...combinedIds: string[]): void {
+  remove(conferenceId: string, ...userIds: string[]): void {
     const guests = this.#guests.get(conferenceId);
-    const gone = combinedIds.filter((id) => guests?.has(id));
+    const gone = userIds.filter((id) => guests?.has(id));
     if (!guests || !gone.length) return;
     for (const id of gone) {
       clearTimeout(guests.get(id)!.timer);
@@ -78,7 +78,7 @@ export class WaitingRooms {
     const waiting = this.list(conferenceId).filter(({ userId }) => userIds.includes(userId));
     const note = this.#database.prepare('INSERT OR REPLACE INTO conference_guest (conference_id, user_id, admitted) VALUES (?, ?, ?)');
     for (const { userId } of waiting) note.run(conferenceId, userId, isAdmitted ? 1 : 0);
-    this.remove(conferenceId, ...waiting.map(({ userCombinedId }) => userCombinedId));
+    this.remove(conferenceId, ...waiting.map(({ userId }) => userId));
   }
 
   stop(): void {

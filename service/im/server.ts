@@ -3,7 +3,7 @@ import { CLOSE_CODE, PUSH_MODULE, type AnswerOf, type Login } from '@/platform/i
 import { CONNECTION_CODE } from '@/platform/im/common/types';
 import { text, WrongRequest } from '../checks';
 import type { ServiceContext } from '../context';
-import { Pace } from '../pace';
+import { Paces } from '../pace';
 import { answerRequests } from '../sockets';
 import { Client } from './client';
 import { Messages, type NewMessage } from './messages';
@@ -12,7 +12,7 @@ import { RECALL_TIMES, requestHandlers, type Handlers } from './requests';
 import { prepareTables } from './schema';
 
 /** Everybody in a chat has to read and store it. */
-const MOST = { requests: 200, bytes: 300_000 };
+const MOST = { requests: 200, characters: 300_000, ahead: 10 };
 
 /** Who is connected, and what passes between them. */
 export class MessageServer {
@@ -21,8 +21,7 @@ export class MessageServer {
   readonly #context: ServiceContext;
   readonly #handlers: Handlers;
   readonly #clients = new Set<Client>();
-  /** By user id. */
-  readonly #paces = new Map<string, Pace>();
+  readonly #paces = new Paces(MOST);
 
   constructor(context: ServiceContext) {
     const { database } = context.record;
@@ -40,26 +39,23 @@ export class MessageServer {
       client?.end();
       if (client) this.#clients.delete(client);
     });
-    answerRequests(socket, (name, request) => {
-      if (name === 'login') {
-        if (client) throw new WrongRequest('Signed in already');
-        const result = this.#login(socket, request as Partial<Login>);
-        if (!(result instanceof Client)) return result;
-        client = result;
-        this.#paceOf(client).slow(socket);
-        return { refused: 0, ...RECALL_TIMES };
-      }
-      if (!client || !Object.hasOwn(this.#handlers, name)) throw new WrongRequest(`${name} is not possible`);
-      // Each handler checks its own request.
-      const handler = this.#handlers[name as keyof Handlers] as (client: Client, request: unknown) => unknown;
-      return handler(client, request);
+    answerRequests(socket, {
+      pause: () => (client ? this.#paces.pauseOf(client.userId) : 0),
+      answer: (name, request, size) => {
+        if (name === 'login') {
+          if (client) throw new WrongRequest('Signed in already');
+          const result = this.#login(socket, request as Partial<Login>);
+          if (!(result instanceof Client)) return result;
+          client = result;
+          return { refused: 0, ...RECALL_TIMES };
+        }
+        if (!client || !Object.hasOwn(this.#handlers, name)) throw new WrongRequest(`${name} is not possible`);
+        this.#paces.count(client.userId, size);
+        // Each handler checks its own request.
+        const handler = this.#handlers[name as keyof Handlers] as (client: Client, request: unknown) => unknown;
+        return handler(client, request);
+      },
     });
-  }
-
-  #paceOf({ userId }: Client): Pace {
-    const pace = this.#paces.get(userId) ?? new Pace(MOST);
-    this.#paces.set(userId, pace);
-    return pace;
   }
 
   /** Stores a message and tells its readers. */
