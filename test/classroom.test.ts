@@ -24,6 +24,8 @@ test('the ready-made lesson is for its class, also after a restart of the servic
   await mei.see('heading', 'Drawing, lesson 1', lesson);
   await signOut(mei, 'Mei Rivers');
   await isClosed(mei);
+  const usage = () => world.service.control.received.list('usage').map(({ fields }) => (fields.data as { el: string }).el);
+  await vi.waitFor(() => expect(usage()).toContain('OutLive'), 10_000);
 
   // The tutor's way in is not a student's.
   await mei.click('button', 'LOG IN');

@@ -49,8 +49,12 @@ const isHeldOnce = (page: Page) =>
     };
   });
 
-/** Lena teaches, and Mei is there. */
+/** Lena teaches, and Mei is there. What the lesson begins with is refused once. */
 async function teach() {
+  const { control } = world.service;
+  for (const request of ['businessStatesChanged', 'getLiveUserList', 'queryCDNLive'] as const) control.live.refuse(request, 500);
+  const refusal = { result: { resultCode: 1, resultDesc: 'refused' } };
+  control.fault({ path: '/classroom/edu/edge/ecocs/v1/liveTools', body: refusal, times: 1 });
   const [lena, mei] = await Promise.all([world.signedIn('lena', 'Lena Brook', RED), world.signedIn('mei', 'Mei Rivers', BLUE)]);
   const lesson = nextLesson();
   const student = await world.open(mei, 'student', lesson);

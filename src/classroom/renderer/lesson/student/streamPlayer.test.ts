@@ -6,6 +6,7 @@ let scope: EffectScope;
 let broken: () => void;
 let addresses: (string | undefined)[];
 const player = { load: vi.fn(), reset: vi.fn(), close: vi.fn(), decodedFrames: 0, on: (_event: string, listener: () => void) => ((broken = listener), () => undefined) };
+const failed = vi.fn();
 let stream: ReturnType<typeof createStreamPlayer>;
 
 beforeEach(() => {
@@ -15,7 +16,7 @@ beforeEach(() => {
   addresses = ['a'];
   scope = effectScope();
   const findUrl = async () => (addresses.length > 1 ? addresses.shift() : addresses[0]);
-  stream = scope.run(() => createStreamPlayer({ player, findUrl, failed: vi.fn() }))!;
+  stream = scope.run(() => createStreamPlayer({ player, findUrl, failed }))!;
 });
 afterEach(() => {
   scope.stop();
@@ -34,7 +35,7 @@ test('a broken stream is tried three times more, and then as often as the person
     broken();
     await pass(2000);
   }
-  expect([player.load.mock.calls.length, stream.isBroken]).toEqual([4, true]);
+  expect([player.load.mock.calls.length, stream.isBroken, failed.mock.calls.length]).toEqual([4, true, 1]);
 
   stream.play();
   await pass(3000);
