@@ -163,11 +163,6 @@ export const useImsnsStore = defineStore('imsns', () => {
       list.updateConversations([record]);
       await session().database.saveConversation(conversationRow(list.conversationOf(record.userId)!));
     },
-    /** Takes the conversation off the list; its messages stay. */
-    async delGroupMsgs(userId: string): Promise<void> {
-      list.removeConversation(userId);
-      await session().database.deleteConversationRow(userId);
-    },
     /** Deletes the conversation with everything in it. */
     deleteConversation,
 

@@ -7,6 +7,10 @@ import type { GroupFaces } from './groupFaces';
 import type { OpenChat } from './openChat';
 import type { SocialLists } from './social';
 
+/** So many groups are named in a row, and so many milliseconds are left to others then. */
+const PORTION = 25;
+const PAUSE = 20;
+
 interface ChangedProfile {
   userId: string;
   nickName: string;
@@ -58,10 +62,12 @@ export function profiles(
   return {
     nameConversation,
     describeGroup,
-    /** So that they are found and named before their rows are drawn. One after the other: nothing waits for it. */
+    /** So that they are found and named before their rows are drawn. A few at a time: nothing waits for it. */
     async nameGroups(): Promise<void> {
-      for (const { userId, userName, chatType } of list.conversationListSpec.value) {
-        if (chatType === CHAT_TYPE.GROUP && !userName) await nameGroup(userId);
+      const unnamed = list.conversationListSpec.value.filter(({ chatType, userName }) => chatType === CHAT_TYPE.GROUP && !userName);
+      for (const [at, { userId }] of unnamed.entries()) {
+        if (at && at % PORTION === 0) await new Promise((resolve) => setTimeout(resolve, PAUSE));
+        await nameGroup(userId);
       }
     },
 

@@ -75,6 +75,24 @@ test('picked files go one after the other, past one that fails; what was cancell
   expect(world.store.conversationOf(chat.id)?.msgId).toBe(again.msg_id);
 });
 
+test('a chat that is deleted takes its files along: on their way, waiting, or just there', async () => {
+  const { store } = world;
+  await store.sendFiles(chat, 'file', [file('a.pdf'), file('b.pdf')]);
+  await until(() => expect(uploads).toHaveLength(1));
+  await store.deleteConversation(chat.id);
+  await until(() => expect(store.transfers.size).toBe(0));
+  expect(transfers.cancel).toHaveBeenLastCalledWith(uploads[0]!.id);
+
+  await store.sendFiles(chat, 'file', [file('c.pdf')]);
+  await until(() => expect(uploads).toHaveLength(2));
+  uploads[1]!.answer({ url: 'there' });
+  await store.deleteConversation(chat.id);
+  await until(() => expect(store.transfers.size).toBe(0));
+  // The chat's turn has come and gone.
+  await store.sendText(chat, 'last');
+  expect([uploads.length, sent]).toEqual([2, [expect.objectContaining({ body: 'last' })]]);
+});
+
 test('nothing goes out while nobody knows whether its chat is encrypted', async () => {
   isEncrypted = undefined;
   await world.store.sendFiles({ chatType: 'groupchat', id: '5' }, 'file', [file('a.pdf')]);
