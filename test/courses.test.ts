@@ -112,6 +112,88 @@ test('a list can have headings, and an open course is found by its number', asyn
   await mei.see('heading', 'Lesson info');
 });
 
+const LIST = '/classroom/edu/edge/ecocs/v1/seriesList';
+
+test('among many courses the one that was opened stays, whatever happens to the list beside it', async () => {
+  const { classroom } = world.service.control;
+  const oldest = classroom.addCourse('lena', [], { name: 'Oldest', lastDay: Date.now() + 7 * 24 * 60 * MINUTE });
+  classroom.addLesson(oldest.id, { name: 'Pawns' });
+  for (let number = 1; number <= 45; number++) classroom.addCourse('lena', [], { name: `Course ${number}` });
+  const lena = await openCourses('lena', 'Lena Brook');
+  const rows = (count: number) => lena.main.waitForFunction((wanted) => document.querySelectorAll('.desk-row').length === wanted, {}, count);
+  const choose = async (menu: string, entry: string) => {
+    await clickOn(lena.main, menu);
+    await lena.click('menuitem', entry);
+  };
+  await lena.see('heading', 'Drawing');
+  await lena.main.$eval('.desk-list', (list) => list.scrollTo(0, list.scrollHeight));
+  await rows(40);
+  const search = await lena.see('textbox', 'Enter course name/ID');
+  await search.type('Old');
+  await rows(1);
+  await lena.see('heading', 'Drawing');
+  await lena.click('link', `Oldest ID: ${oldest.displayId}`);
+  await lena.see('heading', 'Oldest');
+
+  await clickOn(lena.main, '::-p-text(Pawns)');
+  await lena.see('heading', 'Lesson info');
+  await lena.click('button', 'Course');
+  await rows(20);
+  await lena.see('heading', 'Oldest');
+  await choose('.course-info header button', 'Edit course');
+  await fill(lena, 'textbox', 'Course name', 'Eldest');
+  await lena.click('button', 'OK');
+  await says(lena, 'Saved.');
+  await lena.see('heading', 'Eldest');
+
+  // What can't be had is no empty list, and comes by itself.
+  world.service.control.fault({ path: LIST, refuse: true, times: 2 });
+  await choose('.courses-filter button', 'Ended');
+  await says(lena, 'Unable to connect to the server. Try again later.');
+  await says(lena, 'No results');
+  await choose('.courses-filter button', 'All');
+  await rows(20);
+  await lena.click('link', 'Courses');
+  await lena.see('heading', 'Eldest');
+
+  await choose('.course-info header button', 'Delete course');
+  await lena.click('button', 'DELETE');
+  await lena.see('heading', 'Drawing');
+  await search.type('Eldest');
+  await says(lena, 'No results');
+});
+
+test('whoever can not change or delete a lesson reads the true reason', async () => {
+  const { classroom } = world.service.control;
+  const course = classroom.addCourse('lena', [], { name: 'Chess', lastDay: Date.now() + 7 * 24 * 60 * MINUTE });
+  const lesson = classroom.addLesson(course.id, { name: 'Pawns' });
+  const lena = await openCourses('lena', 'Lena Brook');
+  await lena.click('link', `Chess ID: ${course.displayId}`);
+  await clickOn(lena.main, '::-p-text(Pawns)');
+  const choose = async (entry: string) => {
+    await lena.click('button', 'More');
+    await lena.click('menuitem', entry);
+  };
+  await choose('Edit');
+  await fill(lena, 'textbox', 'Name', 'Rooks');
+  classroom.setTutor('lena', { approveStatus: 2 });
+  await lena.click('button', 'OK');
+  await lena.see('heading', 'Application under review');
+  await clickOn(lena.main, '.settle-in .ov-button');
+  classroom.endTrial('lena');
+  await clickOn(lena.main, '.desk-form .ov-button:last-child');
+  await lena.see('heading', 'Trial ended');
+  await clickOn(lena.main, '.settle-in .ov-button');
+  classroom.setTutor('lena');
+  await clickOn(lena.main, '.desk-form .ov-button:last-child');
+  await lena.see('heading', 'Rooks');
+
+  classroom.beginLesson(lesson.id);
+  await choose('Delete');
+  await lena.click('button', 'DELETE');
+  await says(lena, 'Unable to delete.');
+});
+
 test('a course is copied into a draft, which is left only on purpose, saved, and published', async () => {
   const { classroom } = world.service.control;
   const course = classroom.addCourse('lena', [], { name: 'Chess', lastDay: Date.now() + 7 * 24 * 60 * MINUTE });

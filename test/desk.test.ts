@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import type { ElementHandle, Target } from 'puppeteer-core';
 import { expect, test, vi } from 'vitest';
 import { CLASSROOM_MAIN_EVENTS, DESK_EVENTS } from '@/classroom/common/messages';
+import { openChat, typed, write } from './support/chat';
 import type { Client } from './support/client';
 import { send } from './support/messages';
 import { enter, isIn } from './support/signIn';
@@ -65,6 +66,20 @@ test('the next two lessons of today show, and one opens at a time, also after a 
   await noLesson(mei);
   await start.click();
   await vi.waitFor(() => expect(lessonWindows(mei)).toHaveLength(1), 10_000);
+});
+
+test('the desk waits as it was while its person is elsewhere, and nothing of that is built inside it', async () => {
+  const mei = await openDesk('mei', 'Mei Rivers');
+  await mei.see('button', 'Online classroom');
+  world.service.control.fault({ path: '/', method: 'client.getTabDetail', delay: 60_000 });
+  await openChat(mei, 'Lena Brook');
+  await write(mei, 'Hello');
+  await (await mei.main.waitForSelector('.message-bubble'))!.click({ button: 'right' });
+  await mei.click('menuitem', 'Recall');
+  await mei.click('button', 'EDIT AGAIN');
+  expect(await typed(mei)).toBe('Hello');
+  await mei.click('button', 'Desk');
+  await mei.see('button', 'Online classroom');
 });
 
 test('a trial begins with the agreement, waits for the network, and can become the full certification', async () => {

@@ -1,11 +1,11 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { RESULT_CODE, type SectionInfo, type SeriesInfo } from '@/classroom/common/records';
+import { CLASS_CODE, RESULT_CODE, type SectionInfo, type SeriesInfo } from '@/classroom/common/records';
 import { startService, type Service } from '../index';
 import { classroomPerson } from './testing';
 
 const SCHOOL = '/edu/edge/ecocs/v1';
 const HOUR = 60 * 60_000;
-const { NAME_REFUSED, NOT_ALLOWED, TUTOR_INACTIVE, COURSE_GONE } = RESULT_CODE;
+const { NAME_REFUSED, NOT_ALLOWED, NOT_APPROVED, TUTOR_INACTIVE, COURSE_GONE, COURSE_LIVE } = RESULT_CODE;
 
 type Person = Awaited<ReturnType<typeof classroomPerson>>;
 
@@ -57,7 +57,7 @@ test('what does not fit is refused', async () => {
   const lesson = { seriesId: course.id, name: 'Pawns', startTime: inHours(1), endTime: inHours(2) };
   const strangeClass = service.control.classroom.addCourse('omar', ['lena']).classId!;
   for (const [person, path, body, code] of [
-    [mei, 'series', open2, TUTOR_INACTIVE],
+    [mei, 'series', open2, NOT_APPROVED],
     [lena, 'series', { ...open2, name: 'Official news' }, NAME_REFUSED],
     [lena, 'series', { ...open2, name: '  ' }, NAME_REFUSED],
     [lena, 'series', { ...open2, endTime: day(-1) }, NOT_ALLOWED],
@@ -70,6 +70,25 @@ test('what does not fit is refused', async () => {
   ] as const) {
     expect((await person.post(`${SCHOOL}/${path}`, body)).result.resultCode, JSON.stringify(body)).toBe(code);
   }
+});
+
+test('whoever may not teach now is told why, and what keeps a lesson from being deleted is something else', async () => {
+  const lena = await open('lena');
+  const { classroom } = service.control;
+  const course = classroom.addCourse('lena', [], { lastDay: Date.now() + 24 * HOUR });
+  const lesson = classroom.addLesson(course.id);
+  const change = { name: 'Pawns', startTime: inHours(1), endTime: inHours(2) };
+  const changing = async () => (await lena.change('PUT', `${SCHOOL}/section/${lesson.id}`, change)).result.resultCode;
+  expect(await changing()).toBe(0);
+  classroom.setTutor('lena', { approveStatus: 2 });
+  expect(await changing()).toBe(CLASS_CODE.UNDER_REVIEW);
+  classroom.endTrial('lena');
+  expect(await changing()).toBe(CLASS_CODE.TRIAL_OVER);
+  classroom.disableTutor('lena');
+  expect(await changing()).toBe(TUTOR_INACTIVE);
+  classroom.setTutor('lena');
+  classroom.beginLesson(lesson.id);
+  expect((await lena.change('DELETE', `${SCHOOL}/section/${lesson.id}`)).result.resultCode).toBe(COURSE_LIVE);
 });
 
 test('a last day takes lessons until it ends where it was chosen, also when the clocks go back', async () => {

@@ -1,9 +1,9 @@
-import { LESSON_STATUS, RESULT_CODE } from '@/classroom/common/records';
+import { CLASS_CODE, LESSON_STATUS, RESULT_CODE } from '@/classroom/common/records';
 import { Refusal } from '../refusal';
 import type { Call, Operations } from './call';
 import { describeCourse, describeLesson } from './describe';
 import { coursePlan, isWithin, lessonPlan } from './plans';
-import { statusOf, type Course, type Lesson, type School } from './school';
+import { isSuspended, isTrialOver, isUnderReview, statusOf, type Course, type Lesson, type School } from './school';
 
 const SCHOOL = '/edu/edge/ecocs/v1';
 export const MOST_COURSES = 100;
@@ -13,8 +13,14 @@ const PAGE_SIZE = 20;
 /** `showStatus` of a list of courses. */
 const SHOWN = { OTHERS: 1, TODAY: 2, OVER: 3 };
 
-export function mustBeTutor({ school, userId }: Call, code: number = RESULT_CODE.TUTOR_INACTIVE): void {
-  if (!school.tutors.isActive(userId)) throw new Refusal(code, 'This user may not teach');
+/** `code` is for whoever has never been accepted as a tutor. */
+export function mustBeTutor({ school: { tutors }, userId }: Call, code: number = RESULT_CODE.NOT_APPROVED): void {
+  if (tutors.isActive(userId)) return;
+  const status = tutors.get(userId);
+  if (isUnderReview(status)) throw new Refusal(CLASS_CODE.UNDER_REVIEW, 'The application of this user is not decided yet');
+  if (isTrialOver(status)) throw new Refusal(CLASS_CODE.TRIAL_OVER, 'The trial of this user is over');
+  if (isSuspended(status)) throw new Refusal(RESULT_CODE.TUTOR_INACTIVE, 'This user may not teach any more');
+  throw new Refusal(code, 'This user is no tutor');
 }
 
 /** Only its tutors change a course, and see who has been there. */
@@ -108,7 +114,7 @@ export const planningOperations: Operations = {
   [`DELETE ${SCHOOL}/section/:id`](call) {
     const lesson = call.lesson('id', RESULT_CODE.COURSE_GONE);
     ownCourse(call, lesson.courseId);
-    if (isLive(lesson)) throw new Refusal(RESULT_CODE.TUTOR_INACTIVE, 'The lesson is going on');
+    if (isLive(lesson)) throw new Refusal(RESULT_CODE.COURSE_LIVE, 'The lesson is going on');
     call.school.lessons.remove(lesson.id);
     return {};
   },

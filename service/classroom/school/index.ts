@@ -16,7 +16,7 @@ export { isAfter } from './lastDay';
 export { isOver, statusOf, type Lesson, type NewLesson } from './lessons';
 export type { Recording } from './recordings';
 export type { SignIn } from './signIns';
-export { APPROVED, isUnderReview, TRIAL } from './tutors';
+export { APPROVED, isSuspended, isTrialOver, isUnderReview, TRIAL } from './tutors';
 
 /** Who teaches whom what, and when. Who may do what is for the servers to check. */
 export class School {

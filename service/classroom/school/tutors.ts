@@ -17,6 +17,8 @@ const REVIEW = 60_000;
 
 const isOnTrial = (status: TeacherStatus) => status.approveStatus === 1 && status.trialStatus === 1;
 export const isUnderReview = ({ approveStatus }: TeacherStatus) => approveStatus === 2;
+export const isTrialOver = ({ approveStatus, trialStatus }: TeacherStatus) => approveStatus === TRIAL_OVER.approveStatus && trialStatus === 1;
+export const isSuspended = ({ approveStatus, enableStatus }: TeacherStatus) => approveStatus === 1 && enableStatus === 0;
 
 /** How far each account has come on the way to teaching. */
 export class Tutors {

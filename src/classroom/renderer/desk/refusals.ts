@@ -1,21 +1,52 @@
-import { ref, watch } from 'vue';
+import { inject, ref, watch } from 'vue';
+import { eventBus } from '@/framework/renderer';
 import { i18n } from '@/langs';
-import { RESULT_CODE, type Answer } from '../../common/records';
+import { CLASS_CODE, RESULT_CODE, type Answer } from '../../common/records';
 import { tellError, tellOffline } from '../components/tell';
+import { TUTOR_PAGE } from './home/teacherGate';
+
+/**
+ * For what only tutors may do: tells whoever the service has refused because they may not teach now, and shows what they can
+ * do. False for any other code.
+ */
+export function useTutorRefusal(): (code: number | undefined) => boolean {
+  const showTutorPage = inject(TUTOR_PAGE)!;
+  return (code) => {
+    switch (Number(code)) {
+      case RESULT_CODE.NOT_APPROVED:
+        // Every request that is refused so leads there by itself.
+        return true;
+      case CLASS_CODE.NO_CERTIFICATE:
+        eventBus.emit('supplement-info');
+        return true;
+      case CLASS_CODE.UNDER_REVIEW:
+        showTutorPage('SettleInApplying');
+        return true;
+      case CLASS_CODE.TRIAL_OVER:
+        showTutorPage('SettleInTrail', true);
+        return true;
+      case RESULT_CODE.TUTOR_INACTIVE:
+        tellError('KVT_Teacher_Deactivate');
+        return true;
+      default:
+        return false;
+    }
+  };
+}
 
 /** For a form with a name: what the service has against it. `limit` is the text for too many of the kind. */
 export function useRefusals(name: () => string, limit: string) {
   /** Stands under the name until that changes. */
   const nameError = ref('');
   watch(name, () => (nameError.value = ''));
+  const isTutorRefusal = useTutorRefusal();
 
   /** Says why nothing has come of it; `other` is the text where the service gives no reason. True for a reason of its own. */
   function tellWhy(answer: Answer | undefined, other: string): boolean {
     const code = Number(answer?.result.resultCode);
     if (code === RESULT_CODE.NAME_REFUSED) nameError.value = i18n.t('KVT_Liveportal_Invalid_Name');
-    else if (code === RESULT_CODE.TUTOR_INACTIVE) tellError('KVT_Teacher_Deactivate');
     else if (code === RESULT_CODE.LIMIT_REACHED) tellError(limit);
-    else {
+    else if (!isTutorRefusal(code)) {
       if (answer) tellError(other);
       else tellOffline();
       return false;

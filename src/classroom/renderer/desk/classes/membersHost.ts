@@ -8,7 +8,7 @@ import type { Imported, MembersHost, MemberTexts, SheetRefusal } from '@/ui/addM
 import { toast } from '@/ui/toast';
 import { ImportAddType, ReportResult } from '../../../common/classroomEnums';
 import { CLASS_CODE, RESULT_CODE } from '../../../common/records';
-import { tellError } from '../../components/tell';
+import { tellError, tellOffline } from '../../components/tell';
 import { api } from '../../server/api';
 import type { GroupInfo } from '../../server/api/groups';
 import { classroomReporter } from '../../server/reports';
@@ -56,7 +56,11 @@ const { SUCCEED, FAILED } = ReportResult;
 const log = scopedLogger('addStudents', 'classroom');
 
 /** The class whose group this is, for the dialog that brings people in. `changed` hears when somebody has come. */
-export function classMembersHost({ grpID, siteID, setFlags }: GroupInfo, memberIds: readonly string[], changed: () => void): MembersHost {
+export function classMembersHost(
+  { grpID, siteID, setFlags }: GroupInfo,
+  memberIds: readonly string[],
+  { changed, isTutorRefusal }: { changed(): void; isTutorRefusal(code: number | undefined): boolean },
+): MembersHost {
   const store = useClassroomStore();
   const classId = store.selectClassId;
 
@@ -86,17 +90,17 @@ export function classMembersHost({ grpID, siteID, setFlags }: GroupInfo, memberI
         return { reason: i18n.t('KVT_Liveportal_ImportStu_Failed_Limit') };
       case CLASS_CODE.EMPTY_SHEET:
         return { reason: i18n.t('KVT_Liveportal_FileRuleNull'), isForgotten: true };
-      case CLASS_CODE.NO_CERTIFICATE:
-        eventBus.emit('supplement-info');
-        return {};
+      case undefined:
+        return { reason: i18n.t('KVT_Liveportal_WinOfflineRetryDesc') };
       default:
-        return { reason: i18n.t('KVT_Common_FileImportFailed') };
+        return isTutorRefusal(code) ? {} : { reason: i18n.t('KVT_Common_FileImportFailed') };
     }
   }
 
   function templateRefused(code?: number): void {
     if (code === RESULT_CODE.NOT_APPROVED) eventBus.emit('supplement-info');
-    tellError('KVT_Common_DownloadTemplateFailed');
+    if (code === undefined) tellOffline();
+    else tellError('KVT_Common_DownloadTemplateFailed');
   }
 
   const sheets = memberSheets({ client: request, classId, refusal, templateRefused });

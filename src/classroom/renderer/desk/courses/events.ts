@@ -15,6 +15,8 @@ declare module '../../server/eventBus' {
     'add-new-draft': [];
     /** The open course has changed: its page fetches it again. */
     'refresh-course-info': [];
+    /** The service doesn't have the course any more. */
+    'course-gone': [id: string];
     /** A course has come or gone: the list is fetched again. */
     'class-infor-to-course': [];
     'show-course-details-dialog': [course: SeriesInfo];

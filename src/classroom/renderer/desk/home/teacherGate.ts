@@ -11,8 +11,8 @@ type Teacher = Awaited<ReturnType<Gate>>;
 /** It ends with the person's status as a tutor, or fails and shows what they can do; the home provides it to its pages. */
 export const TEACHER_GATE: InjectionKey<Gate> = Symbol('teacher gate');
 
-/** Shows a page of the way to teaching, for somebody whom the service has refused. */
-export const TUTOR_PAGE: InjectionKey<(page: SettleInPage) => void> = Symbol('tutor page');
+/** Shows a page of the way to teaching, for somebody whom the service has refused; `isOver`: because their trial is over. */
+export const TUTOR_PAGE: InjectionKey<(page: SettleInPage, isOver?: boolean) => void> = Symbol('tutor page');
 
 const log = scopedLogger('teacherGate', 'desk');
 
