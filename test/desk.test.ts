@@ -82,6 +82,21 @@ test('the desk waits as it was while its person is elsewhere, and nothing of tha
   await mei.see('button', 'Online classroom');
 });
 
+test('what the service could not be asked for is not told to be nothing, and comes by itself', async () => {
+  const { control } = world.service;
+  control.fault({ path: '/', method: 'client.getTabDetail', status: 500, times: 1 });
+  const lena = await openDesk('lena', 'Lena Brook');
+  await says(lena, 'Unable to connect to the server. Try again later.');
+  expect(await lena.main.$('.desk-card')).toBeNull();
+  await lena.click('button', 'Online classroom');
+  await lena.see('heading', 'Drawing');
+  control.fault({ path: '/classroom/edu/edge/ecocs/v1/class', refuse: true, times: 2 });
+  await lena.click('link', 'Classes');
+  await says(lena, 'Unable to connect to the server. Try again later.');
+  expect(await lena.main.$('::-p-text(No classes)')).toBeNull();
+  await lena.see('heading', 'Members (3)');
+});
+
 test('a trial begins with the agreement, waits for the network, and can become the full certification', async () => {
   const mei = await openDesk('mei', 'Mei Rivers');
   await mei.click('button', 'Online classroom');

@@ -4,7 +4,7 @@ import { i18n } from '@/langs';
 import { toast } from '@/ui/toast';
 import { api } from '../../server/api';
 import type { ClassItem } from '../../server/api/classes';
-import { askTwice, succeeded } from '../../server/secondTry';
+import { askTwice, succeeded, troubleOf } from '../../server/secondTry';
 import { useClassroomStore } from '../../server/store';
 
 /** The person's classes, and the one that is selected, which the store knows too. */
@@ -17,6 +17,8 @@ export function classList() {
   /** Another record each time, so that its page knows when to begin anew. */
   const selected = shallowRef<ClassItem>();
   const isLoading = ref(false);
+  /** Why the classes didn't come, as the key of a text. */
+  const trouble = ref('');
   const begin = turns();
   /** The group of the class that the last load is to select. */
   let wanted: string | undefined;
@@ -32,9 +34,11 @@ export function classList() {
     const isCurrent = begin();
     wanted = groupId;
     isLoading.value = true;
+    trouble.value = '';
     const answer = await askTwice(api.getClassList, 'TeClass');
     if (!isCurrent()) return;
     isLoading.value = false;
+    trouble.value = troubleOf(answer);
     if (!succeeded(answer)) {
       if (!document.hidden) toast(i18n.t('KVT_Liveportal_Connected_Failed'), 'error');
       return;
@@ -43,16 +47,25 @@ export function classList() {
     select(classes.value.find((item) => item.groupId === groupId) ?? classes.value[0]);
   }
 
-  /** Somebody else has changed the classes: what is open stays open, unless it is gone. */
+  /**
+   * Quietly, because somebody else has changed the classes, or because they didn't come: what is open stays open, unless it is
+   * gone.
+   */
   async function follow(): Promise<void> {
     if (isLoading.value) return load(wanted);
     const isCurrent = begin();
     const answer = await api.getClassList().catch(() => undefined);
-    if (!isCurrent() || !succeeded(answer)) return;
+    if (!isCurrent()) return;
+    const groupId = trouble.value ? wanted : selected.value?.groupId;
+    trouble.value = troubleOf(answer);
+    if (!succeeded(answer)) {
+      wanted = groupId;
+      return;
+    }
     all.value = answer.classItems ?? [];
-    const { groupId, className } = selected.value ?? {};
-    const next = classes.value.find((item) => item.groupId === groupId);
-    if (!next || next.className !== className) select(next ?? classes.value[0]);
+    const next = classes.value.find((item) => item.groupId === groupId) ?? classes.value[0];
+    const isOpen = next?.groupId === selected.value?.groupId && next?.className === selected.value?.className;
+    if (!isOpen) select(next);
   }
 
   function search(text: string): void {
@@ -64,5 +77,5 @@ export function classList() {
     all.value = all.value.map((item) => (item.groupId === groupId ? { ...item, totalMemberCount } : item));
   }
 
-  return { all, filter, classes, selected, isLoading, select, load, follow, search, setMemberCount };
+  return { all, filter, classes, selected, isLoading, trouble, select, load, follow, search, setMemberCount };
 }

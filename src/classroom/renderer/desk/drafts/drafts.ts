@@ -1,6 +1,8 @@
+import { ref } from 'vue';
 import { turns } from '@/common/turns';
 import type { SectionInfo } from '../../../common/records';
 import { api } from '../../server/api';
+import { succeeded } from '../../server/secondTry';
 import { useClassroomStore, type SeriesDraft } from '../../server/store';
 
 export const DRAFT_PAGE = '/desk/classroom/course/draftInfo';
@@ -55,8 +57,15 @@ export function forgetDraft(): void {
   useClassroomStore().selectDraftInfo = {};
 }
 
-/** The drafts that the service has; those that were never saved are gone then. */
+/** The list may lack some of the service's drafts. */
+export const isDraftMissing = ref(false);
+
+/** The drafts that the service has. Of those that were never saved only the open one stays. */
 export async function refreshDrafts(): Promise<void> {
+  const store = useClassroomStore();
   const answer = await api.querySeriesDraftList().catch(() => undefined);
-  if (answer?.result.resultCode === 0) useClassroomStore().draftList = answer.data;
+  isDraftMissing.value = !succeeded(answer);
+  if (!succeeded(answer)) return;
+  const { timestamp } = store.selectDraftInfo;
+  store.draftList = [...answer.data, ...store.draftList.filter((draft) => !draft.id && draft.timestamp === timestamp)];
 }
