@@ -32,3 +32,13 @@ test('students hear that their tutor shares a screen, also those who come later,
   expect(await share(late)).toMatchObject({ code: 403 });
   expect(late.screen.track).toBeUndefined();
 });
+
+test('a window that is closed while the line is lost is shown to nobody afterwards', async () => {
+  const [lena, omar] = await world.begin();
+  await share(lena);
+  lena.page.isCut = true;
+  lena.page.cut();
+  lena.screen.stop();
+  lena.page.isCut = false;
+  await soon(() => expect(shown(omar)).toEqual([1, 0]));
+});

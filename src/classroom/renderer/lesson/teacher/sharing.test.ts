@@ -61,8 +61,9 @@ test('a second screen takes the place of the first, and a window that closes end
   room.calls.length = 0;
   await choose();
   expect(names()).toEqual(['updateCdnLive', 'stopShare', 'stopCdnLiveCast', 'startShare', 'updateCdnLive', 'startCdnLiveCast']);
+  room.answers.updateCdnLive = [{ code: 1 }, { code: 0 }];
   room.raise('onReportDeskShareStateNotify', { code: 0, msg: '', result: { shareState: 0 } } as never);
-  await vi.advanceTimersByTimeAsync(0);
+  await vi.advanceTimersByTimeAsync(1000);
   expect([store.shareActive, store.shareMediaUid]).toEqual([true, null]);
 });
 

@@ -7,6 +7,7 @@ import { toast } from '@/ui/toast';
 import { onClassroomEvent } from '../../server/eventBus';
 import { classroomReporter } from '../../server/reports';
 import { useClassroomStore } from '../../server/store';
+import { insist } from '../live/insist';
 import type { LivecastRTCUtils } from '../live/livecastRTCUtils';
 import type { TeacherCamera } from './camera';
 import type { TeacherLinkMic } from './linkMic';
@@ -114,9 +115,10 @@ export function createTeacherSharing({ live, camera, linkMic }: Surroundings) {
     await work().finally(() => (isBusy.value = false));
   }
 
-  // The person has closed the shared window, or ended the sharing in the browser.
+  // The person has closed the shared window, or ended the sharing in the browser. The class has to hear of it.
   onClassroomEvent('onReportDeskShareStateNotify', ({ result }) => {
-    if (result?.shareState === 0) void stop().catch((error) => log.error(error));
+    const closed = shared.value;
+    if (result?.shareState === 0) void insist(() => stop().then(() => true), () => shared.value === closed);
   });
 
   return reactive({

@@ -73,8 +73,8 @@ export class Stay {
           tell(this.#heed(notices));
           this.#stage?.resume();
           void this.#followDevices();
-          // The service may have been started anew.
-          if (this.#shareState) void this.#tellShare(1);
+          // The service may have been started anew, and the person may have closed what was shown.
+          if (this.#shareState) void this.#tellShare(studio.screen.track ? 1 : 0);
         },
         refused: (code, answer) => {
           this.end();
