@@ -44,8 +44,8 @@ export default defineConfig({
           sequence: { groupOrder: 1 },
         },
       },
-      // By hand: `LOOK=de_DE,fr_FR npx vitest run --project look` puts pictures of the pages into `look`.
-      ...(process.env.LOOK ? [{ extends: true as const, test: { name: 'look', include: ['test/look/*.look.ts'] } }] : []),
+      // By hand: `LOOK=de_DE,fr_FR npx vitest run --project look` puts pictures of the pages into `look`, LOOK=readme makes the README's.
+      ...(process.env.LOOK ? [{ extends: true as const, test: { name: 'look', include: [`test/look/${process.env.LOOK === 'readme' ? 'readme' : 'pages'}.look.ts`] } }] : []),
     ],
   },
 });
