@@ -2,7 +2,7 @@ import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as delay } from 'node:timers/promises';
-import { startService } from '../service';
+import { startService } from '../test/support/built';
 import { SharedRecord } from '../service/record';
 import { Client } from '../test/support/client';
 import { enter } from '../test/support/signIn';

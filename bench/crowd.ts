@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as delay } from 'node:timers/promises';
 import { launch, type Browser, type Page } from 'puppeteer-core';
-import { startService } from '../service';
+import { startService } from '../test/support/built';
 import { Client } from '../test/support/client';
 import { newMeeting, ROOM } from '../test/support/meetingRoom';
 import { enter, isIn } from '../test/support/signIn';

@@ -6,7 +6,7 @@ import { join } from 'node:path';
 import type { Page } from 'puppeteer-core';
 import { WebSocket, WebSocketServer } from 'ws';
 import type { ImsnsStore } from '@/im/renderer/store';
-import { startService } from '../service';
+import { startService } from '../test/support/built';
 import { Client } from '../test/support/client';
 import { enter } from '../test/support/signIn';
 import { inPage, isConnected } from './imsnsPage';

@@ -8,7 +8,7 @@ import { pipeline } from 'node:stream/promises';
 import type { ElementHandle, Page } from 'puppeteer-core';
 import { MTS_DOWNLOAD_STATUS } from '@/im/common/messageValues';
 import type { ImsnsStore } from '@/im/renderer/store';
-import { startService, type Service } from '../service';
+import { startService, type Service } from '../test/support/built';
 import { issueMCode } from '../service/im/secrets';
 import { SharedRecord } from '../service/record';
 import { testClient } from '../service/testing';

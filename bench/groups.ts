@@ -1,7 +1,7 @@
 import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { startService } from '../service';
+import { startService } from '../test/support/built';
 import { SharedRecord } from '../service/record';
 import { testClient } from '../service/testing';
 import { Client } from '../test/support/client';

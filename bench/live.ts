@@ -10,7 +10,7 @@ import { LIVE_STREAM, type CdnLiveInfo, type LiveJoinResult } from '@/platform/m
 import { CAPTURED, LIST_SURFACES } from '@/platform/media/common/screens';
 import { PACKET, PACKET_HEAD } from '@/platform/media/common/streamPackets';
 import { serveSockets } from '@/platform/socket/main';
-import { startService } from '../service';
+import { startService } from '../test/support/built';
 import { FLV_HEAD, picture, pictureHeader } from '../service/live/streams/flv';
 import { testClient } from '../service/testing';
 import { debuggerOf } from '../test/support/debuggerOf';

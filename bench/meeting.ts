@@ -5,7 +5,7 @@ import { WebSocketServer } from 'ws';
 import { MAIN_WINDOW } from '@/framework/common/windows';
 import type { ConferenceInfo } from '@/platform/media/common/meetings';
 import { serveSockets } from '@/platform/socket/main';
-import { startService } from '../service';
+import { startService } from '../test/support/built';
 import { testClient } from '../service/testing';
 import type { MeetingMeasure } from './messages';
 import { Pages } from './pages';

@@ -4,7 +4,7 @@ import { WebSocket } from 'ws';
 import type { LiveJoinRequest } from '@/platform/media/common/liveLine';
 import { LIVE_ROLE } from '@/platform/media/common/lives';
 import { LINE_PATH } from '@/platform/media/common/roomLine';
-import { startService } from '../service';
+import { startService } from '../test/support/built';
 import { testClient } from '../service/testing';
 import { Client } from '../test/support/client';
 import { openLesson } from '../test/support/lesson';
