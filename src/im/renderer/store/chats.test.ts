@@ -44,6 +44,22 @@ test('45 messages page as 20, 20 and 5, whatever comes and goes meanwhile', asyn
   expect(ids(window).slice(-3)).toEqual(['m120', 'm140', 'm145']);
 });
 
+test('a chat that has grown long gives up its older messages, and reads them again', async () => {
+  const rows = Array.from({ length: 45 }, (_, at) => row(at + 1, Math.ceil((at + 1) / 3)));
+  const all = rows.map(({ msg_id }) => msg_id);
+  const database = history(rows);
+  const window = new MessageWindow('chat', '1', database);
+  window.add(...rows);
+  window.forgetOlder(10);
+  expect([ids(window), window.hasMore.value]).toEqual([all.slice(-10), true]);
+  while (window.hasMore.value) {
+    const reading = window.readOlder();
+    database.answers.pop()!();
+    await reading;
+  }
+  expect(ids(window)).toEqual(all);
+});
+
 test('what happens while a page is read holds', async () => {
   const database = history([row(1, 1), row(2, 2), row(3, 3)]);
   const window = new MessageWindow('chat', '1', database);

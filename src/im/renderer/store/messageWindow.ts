@@ -48,6 +48,17 @@ export class MessageWindow implements Chat {
     return last && nextSeq(last.seq);
   }
 
+  /** Gives up all but the newest ones. The others can be read again. */
+  forgetOlder(kept: number): void {
+    const messages = this.messages.value.slice(-kept);
+    const [oldest] = messages;
+    if (this.#reading || messages.length < kept || !oldest?.seq) return;
+    // Those with the same number are read again, too, and known by their ids.
+    this.#oldest = { seq: oldest.seq, _id: Number.MAX_SAFE_INTEGER };
+    this.messages.value = messages;
+    this.hasMore.value = true;
+  }
+
   /** One that is there already takes its new place. */
   add(...added: ChatMessage[]): void {
     const ids = new Set(added.map(({ msg_id }) => msg_id));
