@@ -124,12 +124,12 @@ export class TeamSpace {
     this.#database.prepare('INSERT OR IGNORE INTO vote_opened VALUES (?, ?)').run(id, userId);
   }
 
-  /** Those of which the user doesn't know yet. */
+  /** The newest of which the user doesn't know yet. Everybody in the group is shown them. */
   newVotes(groupId: string, userId: string): Pick<Vote, 'id' | 'question'>[] {
     return this.#database
       .prepare<[string, string], Pick<Vote, 'id' | 'question'>>(
         `SELECT id, question FROM vote WHERE group_id = ?
-         AND NOT EXISTS (SELECT 1 FROM vote_opened WHERE vote_id = id AND user_id = ?) ORDER BY created DESC, id`,
+         AND NOT EXISTS (SELECT 1 FROM vote_opened WHERE vote_id = id AND user_id = ?) ORDER BY created DESC, id LIMIT 20`,
       )
       .all(groupId, userId);
   }
