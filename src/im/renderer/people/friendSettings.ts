@@ -5,6 +5,7 @@ import type { ContactSync } from './contactSync';
 import type { DeletedChats } from './deletedChats';
 import type { HeadInfoCache } from './headInfo';
 import type { PersonProfile } from './openChatWith';
+import { UntilDone } from '../untilDone';
 import type { SocialParts } from './parts';
 
 const NO_FRIEND = -1;
@@ -13,13 +14,32 @@ const NOT_FRIENDS = 1007;
 
 /** What the user calls a person, and whether that is a friend. */
 export class FriendSettings {
+  /** New friends of whom the server doesn't know yet what the user calls them. */
+  readonly #unnamed: UntilDone<string>;
+
   constructor(
     private readonly sns: SnsClient,
     private readonly parts: Pick<SocialParts, 'store' | 'root' | 'database' | 'mesBox'>,
     private readonly contacts: ContactSync,
     private readonly headInfo: HeadInfoCache,
     private readonly deletedChats: DeletedChats,
-  ) {}
+  ) {
+    this.#unnamed = new UntilDone('unnamed_friends', parts.database, String, (userId) => this.#tellName(userId));
+  }
+
+  /** Tells the server what the user has called a new friend before. */
+  tellName(userId: string): Promise<void> {
+    return this.#unnamed.do(userId);
+  }
+
+  /** Goes on with what the last session has left. */
+  resume(): Promise<void> {
+    return this.#unnamed.resume();
+  }
+
+  end(): void {
+    this.#unnamed.end();
+  }
 
   /** Gives the person a name that only the user sees; an empty one takes it back. False when that failed, which is told. */
   async rename(person: PersonProfile, remarkName: string): Promise<boolean> {
@@ -37,6 +57,17 @@ export class FriendSettings {
     const { frdUID, remarkName, nationalCode: frdrCY, siteId: frdSiteID } = friend;
     const body = { frdUID, remarkName, frdrCY, frdSiteID };
     return isDone(await this.sns.post('IFriend/updateUserFrdSettings', body));
+  }
+
+  /** False while the server leaves it unanswered. */
+  async #tellName(frdUID: string): Promise<boolean> {
+    const { sns } = this;
+    const { unanswered } = sns;
+    const [user] = await this.parts.database.queryUser(frdUID);
+    if (!user?.remark_name) return true;
+    const place = { nationalCode: user.national_code ?? undefined, siteId: user.site_id ?? undefined };
+    const isTold = await sns.inBackground(() => this.tellRemark({ frdUID, remarkName: user.remark_name!, ...place }));
+    return isTold || sns.unanswered === unanswered;
   }
 
   /** The same for this client alone. */

@@ -58,7 +58,7 @@ export function createSocialNetwork(parts: SocialParts, access = snsAccess) {
   const pushHandlers = new PushHandlers({ ...parts, ...people });
 
   /** They go on with what servers have left undone. */
-  const unfinished = [changedGroups, pushHandlers, groupActions];
+  const unfinished = [changedGroups, pushHandlers, friendSettings, groupActions];
 
   eventBus.on('receivedPushNotify', (push) => pushHandlers.receive(push));
   eventBus.on('create-scene-group-sucessful', (group) => logged(addSceneGroup(parts, group)));

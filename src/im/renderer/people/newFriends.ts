@@ -54,8 +54,7 @@ export class NewFriends {
     const now = Date.now();
     const msgId = crypto.randomUUID();
     eventBus.emit('change-search-modal', friend);
-    // The server doesn't know yet what the user calls them.
-    if (friend.remarkName) await this.friendSettings.tellRemark(friend);
+    if (friend.remarkName) await this.friendSettings.tellName(userId);
     await database.setFriendNotify({ frdId: userId, type: ACCEPTED, newlyRecievedNotify: 1 });
     await this.friendNotify.getUnreadNum();
 
