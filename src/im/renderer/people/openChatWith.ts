@@ -17,7 +17,7 @@ export interface PersonProfile {
 
 /** Opens the chat with a person, who gets a conversation where there is none yet. */
 export async function openChatWith(person: PersonProfile, store: ImsnsStore, router: Router): Promise<void> {
-  await store.ConvListFromFriendList({
+  const listed = store.ConvListFromFriendList({
     userId: person.userId,
     userName: person.remarkName || person.nickName,
     image_url: person.picture,
@@ -27,5 +27,6 @@ export async function openChatWith(person: PersonProfile, store: ImsnsStore, rou
     msgUnreadNum: 0,
     chatType: CHAT_TYPE.SINGLE,
   });
-  await router.push(chatRoute({ chatType: CHAT_TYPE.SINGLE, userId: person.userId }));
+  // At once: whoever begins to type means this chat.
+  await Promise.all([listed, router.push(chatRoute({ chatType: CHAT_TYPE.SINGLE, userId: person.userId }))]);
 }
