@@ -101,7 +101,7 @@ test('the room keeps only what it has taken: a refused "mute all" goes back, and
   expect(room.called('businessStatesChanged')).toMatchObject([[{ muteAllStatus: 0 }], [{ muteAllStatus: 1 }]]);
 });
 
-test('only who was called has something to say about missing devices', async () => {
+test('only who was called has something to say about missing devices, and says it once', async () => {
   const lacks = async (devicetype: number) => {
     store.updateMissDeviceType({ type: 1, userid: '7', devicetype });
     await vi.advanceTimersByTimeAsync(0);
@@ -113,6 +113,9 @@ test('only who was called has something to say about missing devices', async () 
   expect(asked).toEqual([i18n.t('KVT_Liveportal_Examine', ['Mei'])]);
   expect(sendCustomMsg).toHaveBeenCalledWith({ command: 'forceagree', userId: '7' });
   answer.isYes = false;
+  await lacks(1);
+  expect(asked).toHaveLength(1);
+  await call();
   await lacks(1);
   expect([statusOf(), room.called('abortLinkMic')]).toEqual(['disconnect', [[{ linkMicParticipantIds: ['7'] }]]]);
 });

@@ -28,7 +28,7 @@ const BOTH = 3;
 /** How the tutor brings students onto the stage, mutes them there and takes them off it. */
 export function createTeacherLinkMic(live: LivecastRTCUtils, imHandler: ImHandler) {
   const store = useClassroomStore();
-  /** Names of those who were called: nobody else has anything to say about missing devices. */
+  /** Names of those who were called: once each time they have something to say about missing devices, and nobody else has. */
   const called = new Map<string, string>();
   const patience = new Map<string, ReturnType<typeof setTimeout>>();
   onScopeDispose(() => patience.forEach(clearTimeout));
@@ -84,6 +84,7 @@ export function createTeacherLinkMic(live: LivecastRTCUtils, imHandler: ImHandle
   /** A student who was called lacks a device: the tutor decides. */
   async function decide(userId: string, devicetype: number): Promise<void> {
     const name = called.get(userId);
+    called.delete(userId);
     const texts = MISSING[devicetype];
     if (name === undefined || !texts) return;
     const canComeUp = devicetype !== BOTH;
