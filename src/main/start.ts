@@ -13,7 +13,7 @@ import {
   scopedLogger,
   startFramework,
 } from '@/framework/main';
-import { startHttp } from '@/framework/main/http';
+import { leadBrowser, startHttp } from '@/framework/main/http';
 import { localeProbe } from '@/langs/main/localeProbe';
 import { settleStartLanguage } from '@/langs/main/startLanguage';
 import type { Runtime } from '@/platform/runtime/main';
@@ -76,6 +76,7 @@ export async function startApplication(runtime: Runtime, args: StartArguments, i
   installUpdater(app);
   installWebviews(app);
   app.mainWindow = await createWindow(app);
+  leadBrowser(runtime);
   crashReporter(app, app.mainWindow);
   registerBIReporter(app.mainWindow);
   app.mainWindow.once('ready', async () => {

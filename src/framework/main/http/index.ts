@@ -16,6 +16,7 @@ import { send } from './send';
 
 export { createHttpClient, getCommonParams } from '../../common/clientApi';
 export { HTTP_ERROR, httpClient, HttpError } from '../../common/http';
+export { leadBrowser } from './browserProxy';
 export { socketDispatcher } from './dispatchers';
 export { openDownload, type DownloadOptions } from './download';
 

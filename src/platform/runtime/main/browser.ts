@@ -9,6 +9,11 @@ import { findBrowser } from './findBrowser';
 /** Folder of the user data that holds what crashes leave. */
 export const CRASHES = 'crashes';
 
+/** The browser's only extension, as it has to be there at the start. `BrowserProxy` makes more of it. */
+export const EXTENSION = { manifest_version: 3, name: 'Orvane', version: '1' };
+/** Its folder in the user data. */
+export const EXTENSION_FOLDER = 'extension';
+
 /**
  * Pages may capture what has this name without a question. So the browser calls the screen, if there is only one; a window
  * bears it for the moment in which it's asked for.
@@ -42,7 +47,6 @@ const FLAGS: readonly (readonly [string, string?])[] = [
   ['no-first-run'],
   ['no-default-browser-check'],
   ['disable-default-apps'],
-  ['disable-extensions'],
   ['disable-component-extensions-with-background-pages'],
   ['disable-search-engine-choice-screen'],
   ['disable-infobars'],
@@ -120,6 +124,8 @@ export interface BrowserOptions {
   profile: string;
   /** Folder that crashed pages write their dumps below. */
   crashes: string;
+  /** Folder of the only extension that the browser may have. */
+  extension: string;
   headless: boolean;
   debuggingPort?: number;
   switches?: readonly (readonly [string, string?])[];
@@ -142,7 +148,10 @@ export class Browser {
       writeFileSync(preferences, JSON.stringify(PREFERENCES));
     }
     mkdirSync(options.crashes, { recursive: true });
+    mkdirSync(options.extension, { recursive: true });
+    writeFileSync(join(options.extension, 'manifest.json'), JSON.stringify(EXTENSION));
     const flags: (readonly [string, string?])[] = [...FLAGS, ['no-startup-window'], ['remote-debugging-pipe']];
+    flags.push(['disable-extensions-except', options.extension], ['enable-unsafe-extension-debugging']);
     // Without a screen the browser takes a very small one.
     if (options.headless) flags.push(['headless', 'new'], ['mute-audio'], ['screen-info', '{1920x1080}']);
     if (options.debuggingPort !== undefined) flags.push(['remote-debugging-port', String(options.debuggingPort)]);

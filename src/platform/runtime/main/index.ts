@@ -1,5 +1,5 @@
 import { join } from 'node:path';
-import { Browser, CRASHES } from './browser';
+import { Browser, CRASHES, EXTENSION_FOLDER } from './browser';
 import type { Runtime, RuntimeOptions } from './types';
 
 export * from './types';
@@ -14,6 +14,7 @@ export async function startRuntime(options: RuntimeOptions): Promise<Runtime> {
   const browser = new Browser({
     profile: join(options.userData, 'browser'),
     crashes: join(options.userData, CRASHES),
+    extension: join(options.userData, EXTENSION_FOLDER),
     headless: options.headless ?? false,
     debuggingPort: options.debuggingPort,
     switches: options.switches,

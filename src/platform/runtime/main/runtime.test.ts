@@ -1,11 +1,12 @@
 import { execFileSync, spawn } from 'node:child_process';
+import { once } from 'node:events';
 import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
-import { request } from 'node:http';
-import { connect as connectTo } from 'node:net';
+import { createServer, request } from 'node:http';
+import { connect as connectTo, type AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { build } from 'vite';
-import { afterAll, afterEach, beforeAll, describe, expect, test, vi } from 'vitest';
+import { afterAll, afterEach, beforeAll, describe, expect, onTestFinished, test, vi } from 'vitest';
 import { WebSocket } from 'ws';
 import { channel } from '../common/channel';
 import { LINE_PATH, PROTOCOL } from '../common/wire';
@@ -443,6 +444,35 @@ describe('strangers', () => {
     line.send(Buffer.alloc(64 * 1024 * 1024, ' '), { binary: false });
     expect(await broken).toBe(1009);
   });
+});
+
+test('embedded pages come over the proxy that was named last, with its password, and without one as the system says', async () => {
+  const asked: unknown[] = [];
+  const proxy = createServer()
+    .on('connect', ({ url, headers }, socket) => {
+      const authorization = headers['proxy-authorization'];
+      asked.push([url, authorization]);
+      socket.end(`HTTP/1.1 ${authorization ? 502 : 407} No\r\nproxy-authenticate: Basic realm="x"\r\ncontent-length: 0\r\n\r\n`);
+    })
+    .listen(0, '127.0.0.1');
+  onTestFinished(() => void proxy.close());
+  await once(proxy, 'listening');
+  const address = `http://127.0.0.1:${(proxy.address() as AddressInfo).port}`;
+  const window = await open();
+  const load = async () => {
+    const frame = await window.openFrame({ address: 'https://elsewhere.example/', title: '', top: 0 });
+    await new Promise((resolve) => frame.on('loadFailed', resolve));
+    frame.remove();
+  };
+
+  void runtime.useProxy(Promise.resolve({ address, username: 'lena', password: 'right' }));
+  await load();
+  expect(asked).toContainEqual(['elsewhere.example:443', `Basic ${btoa('lena:right')}`]);
+
+  asked.length = 0;
+  void runtime.useProxy(Promise.resolve(undefined));
+  await load();
+  expect(asked).toEqual([]);
 });
 
 test('the browser ends with a controller that was killed, and the next start works', async () => {

@@ -6,7 +6,8 @@ import { WebSocketServer } from 'ws';
 import { Events } from '../common/events';
 import { ASK_NOW_PATH, LINE_PATH, MAX_MESSAGE, PROTOCOL, SECRET_HEADER } from '../common/wire';
 import { soundBounds } from './bounds';
-import { type Browser, CRASHES } from './browser';
+import { type Browser, CRASHES, EXTENSION_FOLDER } from './browser';
+import { BrowserProxy } from './browserProxy';
 import { CookieJar } from './cookies';
 import { DesktopWindows } from './desktop';
 import { Downloads } from './downloads';
@@ -17,7 +18,7 @@ import { watchScreenLock } from './screenLock';
 import { ComputerScreens } from './screens';
 import { Server } from './server';
 import { SessionTray } from './tray';
-import type { AppWindow, Dispose, Runtime, RuntimeOptions, Tray, TrayOptions, WindowOptions } from './types';
+import type { AppWindow, Dispose, Proxy, Runtime, RuntimeOptions, Tray, TrayOptions, WindowOptions } from './types';
 import { BrowserWindow, type WindowHost } from './window';
 import { X11Session } from './x11Session';
 
@@ -42,6 +43,9 @@ export class BrowserRuntime implements Runtime {
   readonly #sockets = new WebSocketServer({ noServer: true, maxPayload: MAX_BYTES, handleProtocols: () => PROTOCOL });
   readonly #events: Events<{ allWindowsClosed: []; quit: [] }>;
   readonly #downloads: Downloads;
+  readonly #proxy: BrowserProxy;
+  /** Windows whose page isn't ready yet. */
+  readonly #loading = new Set<Promise<void>>();
   #x11: Promise<X11Session | undefined> | undefined;
   #lastId = 0;
 
@@ -69,6 +73,7 @@ export class BrowserRuntime implements Runtime {
       headless: options.headless ?? false,
       log,
     });
+    this.#proxy = new BrowserProxy(browser.devtools, join(userData, EXTENSION_FOLDER), () => Promise.all(this.#loading));
     const page = () => {
       const window = this.#find((one) => one.canOpenWindows);
       return window?.sessionId ? browser.devtools.session(window.sessionId) : undefined;
@@ -131,10 +136,16 @@ export class BrowserRuntime implements Runtime {
   }
 
   async openWindow(wanted: WindowOptions): Promise<AppWindow> {
+    await this.#proxy.settled;
     const options = soundBounds(wanted);
     const opener = this.#find((window) => window.canOpenWindows);
     const window = new BrowserWindow(++this.#lastId, options, this.#host());
     this.#windows.set(window.id, window);
+    const loaded = new Promise<void>((resolve) => {
+      window.once('ready', resolve);
+      window.once('closed', resolve);
+    }).then(() => void this.#loading.delete(loaded));
+    this.#loading.add(loaded);
     const timer = setTimeout(() => window.fail(new Error('The browser opens no window.')), OPENING);
     this.#open(window, options, opener).catch((error: Error) => window.fail(error));
     try {
@@ -143,6 +154,10 @@ export class BrowserRuntime implements Runtime {
       clearTimeout(timer);
     }
     return window;
+  }
+
+  useProxy(proxy: Promise<Proxy | undefined>): Promise<void> {
+    return this.#proxy.use(proxy);
   }
 
   openExternally(address: string): Promise<void> {
@@ -201,6 +216,7 @@ export class BrowserRuntime implements Runtime {
       log: this.options.log,
       origin: this.server.origin,
       downloads: this.#downloads,
+      proxy: this.#proxy,
       keepsFrames: !this.options.headless && !this.#hasDesktop,
       desktop: this.#hasDesktop
         ? async () => {
@@ -232,6 +248,7 @@ export class BrowserRuntime implements Runtime {
 
   /** Every page that the browser opens comes by here and stands still. Those that nobody asked for go again. */
   #attach({ sessionId, targetInfo, waitingForDebugger }: Protocol.Target.AttachedToTargetEvent): Promise<unknown> {
+    if (targetInfo.type !== 'page') return Promise.resolve();
     const { devtools } = this.browser;
     const { targetId } = targetInfo;
     const window = this.#find((one) => one.matches(targetInfo));

@@ -359,6 +359,13 @@ export interface Screens {
   takePointer(area: Bounds, besides: readonly Bounds[], listener: PointerListener): Promise<Dispose | undefined>;
 }
 
+export interface Proxy {
+  /** "http" or "https", host and port. */
+  address: string;
+  username: string;
+  password: string;
+}
+
 export interface RuntimeLog {
   info(...values: unknown[]): void;
   warn(...values: unknown[]): void;
@@ -393,6 +400,8 @@ export interface Runtime {
   readonly screens: Screens;
   readonly windows: readonly AppWindow[];
   openWindow(options: WindowOptions): Promise<AppWindow>;
+  /** Leads the pages' own connections over a proxy; without one they go as the system says. Embedded pages wait for it. */
+  useProxy(proxy: Promise<Proxy | undefined>): Promise<void>;
   windowById(id: number): AppWindow | undefined;
   /** Opens an address with the system's browser; `http` and `https` only. */
   openExternally(address: string): Promise<void>;

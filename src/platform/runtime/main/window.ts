@@ -3,6 +3,7 @@ import type { Protocol } from 'devtools-protocol';
 import { Events } from '../common/events';
 import { type Notice, SECRET_PROPERTY, SHOWN_FILES } from '../common/wire';
 import { dragged, fitted, placeOn, soundBounds } from './bounds';
+import type { BrowserProxy } from './browserProxy';
 import { consoleMessage } from './console';
 import type { DesktopState, DesktopWindows } from './desktop';
 import type { Session } from './devtools';
@@ -32,6 +33,7 @@ export interface WindowHost {
   /** Scheme, host and port of the application's pages. */
   origin: string;
   downloads: Downloads;
+  proxy: Pick<BrowserProxy, 'settled'>;
   /** The system draws a frame around every window, wanted or not. */
   keepsFrames: boolean;
   /** What only the desktop can do; absent where there is none. */
@@ -425,6 +427,7 @@ export class BrowserWindow implements AppWindow {
   }
 
   async openFrame(options: FrameOptions): Promise<Frame> {
+    await this.host.proxy.settled;
     this.#frames ??= new Frames(this.#openSession(), this.host.log);
     return this.#frames.open(options);
   }
