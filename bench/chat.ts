@@ -50,7 +50,7 @@ export async function run(print: Print): Promise<void> {
     const times: number[] = [];
     for (let at = 1; at <= OPENINGS; at++) times.push(await page.evaluate(openChat, at));
     const sorted = times.toSorted((a, b) => a - b);
-    print(`opening a chat until its text is painted: ${ms(median(times))}, 95 of 100 within ${ms(sorted[Math.floor(times.length * 0.95)]!)} (aim: at most 50 ms)`);
+    print(`opening a chat until its text is painted: ${ms(median(times))}, 95 of 100 within ${ms(sorted[Math.floor(times.length * 0.95)]!)} (aim: at most 33 ms)`);
     const more = (await heapOf(page)) - heap;
     print(`heap after ${OPENINGS} chats: ${(more / 2 ** 20).toFixed(1)} MB more than after the first (aim: at most 50 MB)`);
 
@@ -120,12 +120,13 @@ async function makeHistory(folder: string, userId: string): Promise<void> {
 
 /** Clicks the conversation of that number in the list, and gives the time until its chat is painted. */
 async function openChat(at: number): Promise<number> {
-  const painted = () =>
-    new Promise<void>((resolve) =>
+  /** Ends when the next frame is painted, and tells whether the page was so far then. */
+  const painted = (isThere = () => true) =>
+    new Promise<boolean>((resolve) =>
       requestAnimationFrame(() => {
         const { port1, port2 } = new MessageChannel();
-        port1.onmessage = () => resolve();
-        port2.postMessage(undefined);
+        port1.onmessage = ({ data }) => resolve(data as boolean);
+        port2.postMessage(isThere());
       }),
     );
   const list = document.querySelector('.conversations .virtual-list')!;
@@ -137,9 +138,8 @@ async function openChat(at: number): Promise<number> {
   const start = performance.now();
   row.click();
   const isShown = () =>
-    document.querySelector('.chat-header h2')?.textContent === name?.trim() && document.querySelector('.message-bubble');
-  while (!isShown()) await new Promise((resolve) => setTimeout(resolve));
-  await painted();
+    document.querySelector('.chat-header h2')?.textContent === name?.trim() && document.querySelector('.message-bubble') !== null;
+  while (!(await painted(isShown)));
   return performance.now() - start;
 }
 
