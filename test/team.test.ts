@@ -1,3 +1,4 @@
+import type { ElementHandle } from 'puppeteer-core';
 import { expect, test } from 'vitest';
 import { startWith, until } from './support/chat';
 import type { Client } from './support/client';
@@ -48,6 +49,21 @@ test('a team has a notice and votes beside its chat', async () => {
     await (await omar.see('button', 'Group notice')).press('Enter');
     await omar.main.waitForSelector('text/Bring boots', { timeout: 2000 });
   });
+
+  // A lost request holds up the notice for a while, and the way to another page loses nothing of it.
+  world.service.control.fault({ path: '/', method: 'client.getGroupTodo', status: 500, times: 1 });
+  await lena.click('button', 'Group settings');
+  await lena.click('button', 'Group notice');
+  await lena.main.waitForSelector('text/Network error. Try again later.');
+  const field = (await lena.main.waitForSelector('.group-notice textarea')) as ElementHandle<HTMLTextAreaElement>;
+  await until(async () => expect(await field.evaluate(({ value }) => value)).toBe('Bring boots'));
+  await lena.main.keyboard.type(' and gloves');
+  await lena.click('button', 'Contacts');
+  await (await omar.see('button', 'Group settings')).press('Enter');
+  await omar.click('button', 'Group notice');
+  await omar.main.waitForSelector('text/and gloves');
+  await lena.click('button', 'Messages');
+  await openTeam(lena);
 
   // The drawer lies over the button.
   await (await omar.see('button', 'Group settings')).press('Enter');

@@ -108,7 +108,7 @@ test('children can’t apply, and read why in their language', async () => {
   expect(await apply(nora, TRIAL)).toBe(RESULT_CODE.NOT_ALLOWED);
 });
 
-test('the desk shows what is left of today, next first, to whom it concerns', async () => {
+test('the desk shows what is left of today, next first, to whom it concerns, and no meetings to children', async () => {
   const { classroom } = service.control;
   vi.useFakeTimers({ toFake: ['Date'], now: new Date().setHours(12, 0, 0, 0) });
   try {
@@ -125,6 +125,11 @@ test('the desk shows what is left of today, next first, to whom it concerns', as
     expect(own.map(({ text }) => text)).toEqual(['running', 'second', 'third']);
     expect(own[0]).toMatchObject({ id: running.id, role: 'student', courseType: 1, tips: 'In progress', earlyEnterMaxTime: 10 });
     expect(await lessons(outsider)).toEqual([]);
+
+    const cards = async () => (await outsider.desk()).map(({ layoutName, dataList }) => [layoutName, dataList[0]!.list.length]);
+    expect(await cards()).toEqual([['appcentercard', 2], ['remindercard', 0], ['flexviewcard', 0]]);
+    service.control.accounts.setAgeGroup('outsider', 2);
+    expect(await cards()).toEqual([['appcentercard', 1], ['remindercard', 0]]);
   } finally {
     vi.useRealTimers();
   }

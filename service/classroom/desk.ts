@@ -7,6 +7,7 @@ import type { Method } from '../clientApi/call';
 import { RESULT } from '../clientApi/codes';
 import { hasRefusedWords } from '../clientApi/nickname';
 import { pageLanguage } from '../langs';
+import { isChild } from '../record/accounts';
 import { Refusal } from '../refusal';
 import { describeCourse, describeLesson } from './describe';
 import { templateLayout } from '../team/templates';
@@ -36,8 +37,9 @@ export const APP_ICONS: Record<string, string> = { classroom: coloured(chalkboar
 /** Where a client goes for each app. */
 const APPS = { classroom: 'ui://classroom/home', meetings: 'ui://conference' } as const;
 
-function appsOf({ DES }: ServiceAddresses, language: string) {
-  return (['classroom', 'meetings'] as const).map((app) => ({
+function appsOf({ DES }: ServiceAddresses, language: string, hasMeetings: boolean) {
+  const apps = hasMeetings ? (['classroom', 'meetings'] as const) : (['classroom'] as const);
+  return apps.map((app) => ({
     detailId: APPS[app],
     icon: `${DES}/icons/${app}.svg`,
     name: textIn(language, app),
@@ -79,7 +81,9 @@ export function deskMethods(school: School): Record<string, Method> {
     },
 
     'client.getTabDetail'(call) {
-      const { id } = call.account();
+      const account = call.account();
+      // Children have no meetings of their own.
+      const hasMeetings = !isChild(account);
       const language = String(call.sign().locale);
       const uri = call.text('uri');
       if (uri === 'teamtemplates') return { layoutData: [templateLayout(call.context.addresses, pageLanguage(language))] };
@@ -87,9 +91,9 @@ export function deskMethods(school: School): Record<string, Method> {
       const card = (layoutName: string, layoutId: number, list: object[]) => ({ layoutName, layoutId, dataList: [{ list }] });
       return {
         layoutData: [
-          card('appcentercard', 1, appsOf(call.context.addresses, language)),
-          card('remindercard', 39, lessonsOf(school, id, language)),
-          card('flexviewcard', 5, []),
+          card('appcentercard', 1, appsOf(call.context.addresses, language, hasMeetings)),
+          card('remindercard', 39, lessonsOf(school, account.id, language)),
+          ...(hasMeetings ? [card('flexviewcard', 5, [])] : []),
         ],
       };
     },

@@ -49,7 +49,9 @@ const views = {
   },
 
   create({ groupId }) {
-    const field = (label, name) => element('label', {}, label, element('input', { name, required: true, maxLength: 200, dir: 'auto' }));
+    // Blanks alone are nothing.
+    const onchange = ({ target }) => (target.value = target.value.trim());
+    const field = (label, name) => element('label', {}, label, element('input', { name, required: true, maxLength: 200, dir: 'auto', onchange }));
     const answers = element('div', {}, field(`${texts.answer} 1`, 'answer'), field(`${texts.answer} 2`, 'answer'));
     const more = button(texts.add, () => {
       answers.append(field(`${texts.answer} ${answers.childElementCount + 1}`, 'answer'));

@@ -110,7 +110,7 @@ export function teamMethods(space: TeamSpace): Record<string, Method> {
     },
 
     'client.getGroupTodo': (call) => space.notice(groupOf(call).group.id) ?? {},
-    'client.createGroupTodo': (call) => writeNotice(call, call.text('content')),
+    'client.createGroupTodo': (call) => writeNotice(call, call.text('content').trim() && call.text('content')),
     'client.updateGroupTodo': (call) => writeNotice(call, Number(call.text('action')) === NOTICE_ACTION.CLEAR ? '' : call.text('content')),
   };
 }

@@ -50,6 +50,7 @@ test('one notice a group, which its manager writes and every member reads', asyn
   expect(await mei.ask('getGroupTodo')).toMatchObject({ rtnCode: 70005001 });
   expect(await lena.ask('updateGroupTodo', { content: 'From the moderator', action: '1' })).toMatchObject({ rtnCode: 874644468 });
   await lena.ask('updateGroupTodo', { content: 'x', action: '2' });
+  await lena.ask('createGroupTodo', { content: ' \n' });
   expect([await omar.ask('getGroupTodo'), await omar.news()]).toEqual([{ rtnCode: 0, rtnDesc: 'success' }, []]);
 });
 
@@ -63,4 +64,5 @@ test('members hear of a vote until they have opened it, and vote once', async ()
   expect((await omar.vote('detail', { id: body.id })).body).toMatchObject({ counts: [0, 1], chosen: null });
   expect((await mei.vote('vote', { id: body.id, answer: 0 })).status).toBe(403);
   expect((await mei.vote('start', { groupId, question: 'Who?', answers: ['I', 'You'] })).status).toBe(403);
+  expect((await lena.vote('start', { groupId, question: 'Who?', answers: ['I', ' '] })).status).toBe(400);
 });

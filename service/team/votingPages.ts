@@ -23,6 +23,7 @@ interface Question {
 }
 
 const text = { type: 'string', minLength: 1, maxLength: 200 };
+const wording = { ...text, pattern: '\\S' };
 const QUESTION = {
   type: 'object',
   required: ['authorization'],
@@ -30,8 +31,8 @@ const QUESTION = {
     authorization: { type: 'object', required: ['serviceToken'], properties: { serviceToken: text } },
     groupId: text,
     id: text,
-    question: text,
-    answers: { type: 'array', minItems: 2, maxItems: 10, items: text },
+    question: wording,
+    answers: { type: 'array', minItems: 2, maxItems: 10, items: wording },
     answer: { type: 'integer', minimum: 0, maximum: 9 },
   },
 };

@@ -26,17 +26,21 @@ export const useTeamStore = defineStore('teamservices', () => {
   const organizationInfo = shallowRef<readonly { orgId: string; orgName: string }[]>([]);
   const teamInfolist = copies();
   const bubbleData = copies();
+  /** What became of groups' notices without the service having it, by group. */
+  const unsavedNotices = new Map<string, string>();
   return {
     csrfToken,
     organizationInfo,
     teamInfolist,
     bubbleData,
+    unsavedNotices,
     /** The next person finds nothing of this one. */
     forget(): void {
       csrfToken.value = '';
       organizationInfo.value = [];
       teamInfolist.clear();
       bubbleData.clear();
+      unsavedNotices.clear();
     },
   };
 });
