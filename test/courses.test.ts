@@ -1,8 +1,10 @@
 import { join } from 'node:path';
 import type { ElementHandle, Page } from 'puppeteer-core';
 import { expect, test } from 'vitest';
+import { transNumToArab } from '@/langs/digits';
 import type { Client } from './support/client';
 import { clickOn } from './support/clickOn';
+import { pressClose } from './support/pressClose';
 import { enter, isIn } from './support/signIn';
 import { reads } from './support/waiting';
 import { World } from './support/world';
@@ -46,7 +48,8 @@ test('a tutor plans a course with lessons for the class, and a student finds the
   await lena.click('combobox', 'Class');
   await lena.click('option', 'Drawing class');
   await lena.click('button', 'CREATE');
-  await lena.click('button', 'CREATE LESSON');
+  await lena.main.waitForFunction(() => document.activeElement?.textContent?.trim() === 'CREATE LESSON');
+  await lena.main.keyboard.press('Enter');
   const tomorrow = new Date(Date.now() + 24 * 60 * MINUTE);
   await fill(lena, 'textbox', 'Name', 'Light');
   await fill(lena, 'combobox', 'Date', tomorrow.toLocaleDateString('en-US'));
@@ -105,8 +108,10 @@ test('a list can have headings, and an open course is found by its number', asyn
   await mei.see('heading', "Course doesn't exist");
   await mei.click('button', 'OK');
   await search.click({ count: 3 });
-  await search.type(course.displayId);
-  await mei.click('link', `Find course ${course.displayId}`);
+  // As an Arabic page shows it.
+  const number = transNumToArab(course.displayId);
+  await search.type(number);
+  await mei.click('link', `Find course ${number}`);
   await mei.see('heading', 'Chess');
   await clickOn(mei.main, '::-p-text(Pawns)');
   await mei.see('heading', 'Lesson info');
@@ -211,9 +216,19 @@ test('a course is copied into a draft, which is left only on purpose, saved, and
   const startAgain = await world.stopService();
   await lena.click('button', 'SAVE AS DRAFT');
   await says(lena, 'Network error. Check your network connection and try again.');
+  const stays = async () => {
+    await says(lena, 'The draft will be discarded if you exit without saving it. Exit anyway?');
+    await lena.click('button', 'CANCEL');
+    await lena.main.waitForSelector('.el-message-box', { hidden: true });
+    await lena.see('heading', '[Draft] Chess');
+  };
   await lena.click('button', 'Messages');
-  await says(lena, 'The draft will be discarded if you exit without saving it. Exit anyway?');
-  await lena.click('button', 'CANCEL');
+  await stays();
+  await lena.click('button', 'Lena Brook');
+  await lena.click('button', 'LOG OUT');
+  await stays();
+  await pressClose(lena.main);
+  await stays();
   await startAgain();
   await lena.click('button', 'SAVE AS DRAFT');
   await says(lena, 'Saved.');

@@ -86,7 +86,7 @@ test('a tutor of the class has the same control over its courses as its creator,
 test('a sheet brings in the accounts of its first column and says who is missing', async () => {
   const [lena, , omar] = [await open('lena'), await open('mei'), await open('omar')];
   const { classId } = await lena.post<{ classId: string }>(CLASS, { name: 'Chess' });
-  const sheet = (rows: string[], bookType: BookType = 'biff8') =>
+  const sheet = (rows: (string | number)[], bookType: BookType = 'biff8') =>
     write(utils.book_new(utils.aoa_to_sheet(rows.map((row) => [row]))), { type: 'buffer', bookType }) as Buffer;
   const load = (person: Person, content: Buffer | string) => {
     const form = new FormData();
@@ -109,4 +109,9 @@ test('a sheet brings in the accounts of its first column and says who is missing
     ],
   });
   expect(await namesOf(omar)).toContain('Chess');
+
+  const rows = [8613800138000, ...Array.from({ length: 1002 }, (_, index) => `nobody${index}`)];
+  const { failedNum, failedItems } = await load(lena, sheet(rows)) as unknown as { failedNum: number; failedItems: object[] };
+  expect(failedNum).toBe(1003);
+  expect([failedItems[0], failedItems.at(-1)]).toMatchObject([{ account: '8613800138000' }, { account: 'nobody1001' }]);
 });

@@ -14,9 +14,11 @@ const MOST_CLASSES = 50;
 const LONGEST_NAME = 100;
 /** Bytes. */
 const LARGEST_SHEET = 10 * 1024 * 1024;
+/** Accounts that one sheet can bring in. */
+const MOST_IN_SHEET = 1000;
 
 /** Clients look for these numbers in the reasons why somebody is not brought in. */
-const REASON = { unknown: '1005 unknown user', member: '1009 member already', unwilling: '1003 not allowed' };
+const REASON = { unknown: '1005 unknown user', member: '1009 member already', unwilling: '1003 not allowed', tooMany: 'too many at once' };
 
 const notAllowed = (description: string) => new Refusal(RESULT_CODE.NOT_ALLOWED, description);
 
@@ -179,10 +181,11 @@ export const classOperations: Operations = {
     if (!names.length) throw new Refusal(CLASS_CODE.EMPTY_SHEET, 'The sheet names nobody');
 
     const memberIds = groups.memberIds(groupId);
-    const found = names.map((account) => {
+    const found = names.map((account, index) => {
       const id = accounts.find(account)?.id;
       const resultDesc =
-        id === undefined ? REASON.unknown
+        index >= MOST_IN_SHEET ? REASON.tooMany
+        : id === undefined ? REASON.unknown
         : memberIds.includes(id) ? REASON.member
         : friends.hasBlocked(id, call.userId) ? REASON.unwilling
         : '';

@@ -3,7 +3,6 @@ import { inAllLanguages, textsIn } from '../langs';
 
 /** With these bytes every such file begins. */
 const SIGNATURE = Buffer.from('D0CF11E0A1B11AE1', 'hex');
-const MOST_ROWS = 1001;
 /** Characters. */
 const COLUMN_WIDTH = 32;
 
@@ -27,8 +26,9 @@ export async function readAccounts(file: File): Promise<string[] | undefined> {
   if (!bytes.subarray(0, SIGNATURE.length).equals(SIGNATURE)) return undefined;
   const { read, utils } = await library();
   try {
-    const { Sheets, SheetNames } = read(bytes, { sheetRows: MOST_ROWS });
-    const rows = utils.sheet_to_json<unknown[]>(Sheets[SheetNames[0]!]!, { header: 1, raw: false });
+    const { Sheets, SheetNames } = read(bytes);
+    // Cells as they are, and not as they look: a long number would become "8.6138E+12".
+    const rows = utils.sheet_to_json<unknown[]>(Sheets[SheetNames[0]!]!, { header: 1, raw: true });
     const headings = inAllLanguages('sheet.account');
     const accounts = rows.map(([account]) => String(account ?? '').trim());
     return [...new Set(accounts)].filter((account) => account && !headings.includes(account));

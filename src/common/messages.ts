@@ -12,6 +12,8 @@ export const MAIN_EVENTS = {
   CLOSE: channel('close', OWN_WINDOWS),
   /** The person was asked whether the window may close, and goes on in it. */
   STAYS: channel('stays', OWN_WINDOWS),
+  /** They were asked in the main window, and give up what isn't saved. */
+  LEAVES: channel('leaves', MAIN_WINDOW),
   /** The sender's window answers under the given name whenever it is maximised or restored. */
   REPORT_MAXIMISED: channel<[replyName: string]>('report-maximised', OWN_WINDOWS),
   IS_MAIN_WINDOW: channel<[], boolean>('is-main-window', OWN_WINDOWS),
@@ -45,6 +47,8 @@ export const RENDERER_EVENTS = {
   /** Raised inside the window by its HTTP client. */
   PROXY_AUTH_FAILED: channel<[code: 'EPROXYAUTHFAILED']>('proxy-auth-failed'),
   LOG_OUT: channel('log-out'),
+  /** The person wants to end the application: the page asks them whether they give up what isn't saved. */
+  MAY_LEAVE: channel('may-leave'),
   /** The sign-in page could not be loaded. */
   LOGIN_OFFLINE: channel<[failure: { statusCode: string }]>('login-offline'),
   /** The sign-in page reports that signing in has failed. */

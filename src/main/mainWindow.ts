@@ -1,8 +1,9 @@
-import { MAIN_EVENTS } from '@/common/messages';
+import { MAIN_EVENTS, RENDERER_EVENTS } from '@/common/messages';
 import { sysConfig } from '@/common/sysConfig';
+import { UNSAVED_WORK } from '@/common/unsavedWork';
 import { usageEvents } from '@/common/usageEvents';
 import { WINDOW_KIND } from '@/framework/common/windows';
-import { handOver, scopedLogger, usageSent } from '@/framework/main';
+import { handOver, scopedLogger, stateStore, usageSent } from '@/framework/main';
 import { channel } from '@/platform/runtime/common/channel';
 import type { AppWindow, Sender } from '@/platform/runtime/main';
 import type { Application } from './application';
@@ -39,7 +40,7 @@ export async function createWindow(app: Application): Promise<AppWindow> {
     window.hide();
   };
   const closeForGood = async () => {
-    if (!(await liveWindowCloses(app))) return;
+    if (!(await mayLeave(app)) || !(await liveWindowCloses(app))) return;
     hide();
     await closeHidden(app, window);
   };
@@ -89,6 +90,26 @@ export function installWindowHandler(app: Application): void {
     sender.window.on('unmaximise', () => sender.send(reply, false));
     sender.send(reply, sender.window.isMaximised);
   });
+}
+
+/** Whether the person can end the application: the main window has nothing unsaved, or they give it up there. */
+export async function mayLeave({ mainWindow, runtime, hasCrashed }: Application): Promise<boolean> {
+  if (!mainWindow || hasCrashed || !stateStore().getItem(UNSAVED_WORK)) return true;
+  mainWindow.show();
+  const { messages } = runtime;
+  const answer = new Promise<boolean>((resolve) => {
+    const ends = [
+      messages.on(MAIN_EVENTS.LEAVES, () => end(true)),
+      messages.on(MAIN_EVENTS.STAYS, ({ window }) => window === mainWindow && end(false)),
+      mainWindow.once('closed', () => end(true)),
+    ];
+    function end(leaves: boolean): void {
+      for (const stop of ends) stop();
+      resolve(leaves);
+    }
+  });
+  mainWindow.page.send(RENDERER_EVENTS.MAY_LEAVE);
+  return answer;
 }
 
 /** Whether the person leaves the meeting or lesson that is open; true where there is none. */

@@ -2,6 +2,7 @@ import { onScopeDispose } from 'vue';
 import { useRouter } from 'vue-router';
 import { i18n } from '@/langs';
 import { useAppStore } from '@/renderer/store/app';
+import { useUnsavedWork } from '@/renderer/unsavedWork';
 import { ask } from '@/ui/ask';
 import { useClassroomStore } from '../../server/store';
 import { DRAFT_PAGE, DRAFT_SECTION_PAGE, forgetDraft, refreshDrafts } from './drafts';
@@ -23,9 +24,11 @@ export async function mayLeaveDraft(): Promise<boolean> {
   return answer;
 }
 
-/** Asks before any way out of an unsaved draft, but not whoever signs out. */
+/** Asks before any way out of an unsaved draft, unless somebody is signed out against their will. */
 export function useLeaveGuard(): void {
   const app = useAppStore();
+  const store = useClassroomStore();
+  useUnsavedWork(() => Boolean(store.selectDraftInfo.draftStatu), mayLeaveDraft);
   const end = useRouter().beforeEach((to, from) => {
     const isLeaving = PAGES.includes(from.path) && !PAGES.includes(to.path);
     return !isLeaving || !app.isShowMenu || mayLeaveDraft();
