@@ -32,6 +32,8 @@ test('a student watches a lesson later, with what came before and after a break 
   await lena.click('button', 'Close', tutor);
   await lena.click('button', 'TAKE A BREAK', tutor);
   await tutor.waitForSelector('.record-container', { hidden: true });
+  // The room doesn't hear at once that the break is over.
+  world.service.control.live.refuse('resumeLiveCast', 500);
   await lena.click('button', 'Camera', tutor);
   await teachSeconds(tutor, 3);
   await lena.click('button', 'Close', tutor);
