@@ -1,5 +1,5 @@
 import { type ChildProcess, spawn } from 'node:child_process';
-import { existsSync, mkdirSync, readlinkSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readFileSync, readlinkSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Duplex } from 'node:stream';
 import { setTimeout as delay } from 'node:timers/promises';
@@ -108,6 +108,15 @@ function commandLine(flags: readonly (readonly [string, string?])[]): string[] {
   return [...merged].map(([name, value]) => (value === undefined ? `--${name}` : `--${name}=${value}`));
 }
 
+/** Pages that were enlarged once open in their normal size. */
+function forgetZoom(preferences: string): void {
+  const text = readFileSync(preferences, 'utf8');
+  if (!text.includes('"zoom_level"')) return;
+  const stored = JSON.parse(text) as { partition?: { per_host_zoom_levels?: object } };
+  delete stored.partition?.per_host_zoom_levels;
+  writeFileSync(preferences, JSON.stringify(stored));
+}
+
 function needBrowser(): string {
   const program = findBrowser();
   if (program) return program;
@@ -143,7 +152,8 @@ export class Browser {
 
   constructor(private readonly options: BrowserOptions) {
     const preferences = join(options.profile, 'Default', 'Preferences');
-    if (!existsSync(preferences)) {
+    if (existsSync(preferences)) forgetZoom(preferences);
+    else {
       mkdirSync(join(options.profile, 'Default'), { recursive: true });
       writeFileSync(preferences, JSON.stringify(PREFERENCES));
     }
