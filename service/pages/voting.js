@@ -26,15 +26,20 @@ function element(name, fields = {}, ...children) {
 
 const button = (text, onclick) => element('button', { type: 'button', textContent: text, onclick });
 
-/** Says when something fails, and lets it be tried again. */
+/** Says when something fails, and lets it be tried again. True when it hasn't. */
 async function attempt(work) {
   status.textContent = '';
   try {
     await work();
+    return true;
   } catch {
     status.textContent = texts.failed;
+    return false;
   }
 }
+
+/** Milliseconds until what didn't come is asked for again. */
+const PAUSE = 5_000;
 
 const views = {
   async list({ groupId }) {
@@ -102,17 +107,18 @@ function voteView({ id, question, answers, counts, chosen }) {
 }
 
 /** A bubble leads to the list with the key of one vote. */
-function show() {
+async function show() {
   const [, name = 'list', query = ''] = /^#\/(\w+)\??(.*)$/.exec(location.hash) ?? [];
   const values = Object.fromEntries(new URLSearchParams(query));
   const view = name === 'list' && values.contentKey ? 'detail' : name;
   document.title = texts[view] ?? texts.list;
   bridge.enableAction('gohome', addressOf('list', { groupId: values.groupId }));
   const { hash } = location;
-  return attempt(async () => {
+  const hasCome = await attempt(async () => {
     const content = await (views[view] ?? views.list)(values);
     if (hash === location.hash) main.replaceChildren(...content);
   });
+  if (!hasCome) setTimeout(() => hash === location.hash && show(), PAUSE);
 }
 
 addEventListener('hashchange', show);

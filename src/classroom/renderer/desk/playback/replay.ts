@@ -1,6 +1,6 @@
 import { shallowRef } from 'vue';
 import { RESULT_CODE, type SectionInfo } from '../../../common/records';
-import { tellError } from '../../components/tell';
+import { tellError, tellOffline } from '../../components/tell';
 import { api } from '../../server/api';
 import { useClassroomStore } from '../../server/store';
 
@@ -17,7 +17,7 @@ export function useReplay() {
     replay.value = undefined;
     const { id: sectionId, playbackFileId } = section;
     const answer = await api.getSectionPlaybackInfo({ sectionId, playbackFileId }).catch(() => undefined);
-    if (!answer) return;
+    if (!answer) return tellOffline();
     const { result, playUrl } = answer;
     if (result.resultCode === RESULT_CODE.OK && playUrl) replay.value = { playUrl, section };
     else if (result.resultCode === RESULT_CODE.LESSON_GONE) tellError('KVT_Liveportal_CourseDelete_Done');
