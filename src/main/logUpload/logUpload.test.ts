@@ -61,7 +61,7 @@ it.each<[title: string, fault: Fault | undefined, resultCode: number]>([
 });
 
 it('takes method and headers from the service, and nothing else', async () => {
-  const entry = { uploadUrl: `${service.address}/health`, method: 'GET', headers: {}, body: 'x', responseType: 'json', baseURL: 'http://127.0.0.1:9' };
+  const entry = { uploadUrl: `${service.address}/web/introduction`, method: 'GET', headers: {}, body: 'x', responseType: 'json', baseURL: 'http://127.0.0.1:9' };
   service.control.fault({ path: '/logservice/v2/getUploadInfo', body: { uploadInfoList: [entry] } });
   expect((await uploadLogs(userData)).resultCode).toBe(0);
 });
