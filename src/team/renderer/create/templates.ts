@@ -51,7 +51,9 @@ export async function templatesFor(cards: readonly TeamTemplateCard[]): Promise<
 /** Whether the person may teach now; for them the store has their organisations then. */
 async function readTutor(): Promise<boolean> {
   try {
-    const { data } = await teamRequest.get<Teacher | undefined>('/edu/edge/ecocs/v1/teacher');
+    const request = () => teamRequest.get<Teacher | undefined>('/edu/edge/ecocs/v1/teacher');
+    // One lost answer must not take the classes from a tutor.
+    const { data } = await request().catch(request);
     if (data?.result.resultCode !== 0 || data.approveStatus !== 1 || data.enableStatus !== 1) return false;
     useTeamStore().organizationInfo = data.organizations ?? [];
     return true;
