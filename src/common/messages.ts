@@ -37,7 +37,8 @@ export const MAIN_EVENTS = {
   /** The person is reading the chat at this path. */
   CHAT_READ: channel<[path: string]>('chat-read', MAIN_WINDOW),
   OPEN_SOURCE_NOTICE: channel('open-source-notice', MAIN_WINDOW),
-  OPEN_EXTERNALLY: channel<[address: string]>('open-externally', PERSON_WINDOWS),
+  /** Fails where the desktop can't open it. */
+  OPEN_EXTERNALLY: channel<[address: string], void>('open-externally', PERSON_WINDOWS),
   EXIT: channel('exit', MAIN_WINDOW),
 } as const;
 

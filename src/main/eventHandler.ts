@@ -6,7 +6,7 @@ import { loginCommand } from './startCommand';
 /** The general requests of the windows that belong to no other module. */
 export function installEventHandler(app: Application): void {
   const { messages } = app.runtime;
-  messages.on(MAIN_EVENTS.OPEN_EXTERNALLY, (_sender, address) => void app.runtime.openExternally(address));
+  messages.answer(MAIN_EVENTS.OPEN_EXTERNALLY, (_sender, address) => app.runtime.openExternally(address));
   messages.on(MAIN_EVENTS.EXIT, app.quit);
   messages.answer(MAIN_EVENTS.SET_AUTOMATIC_STARTUP, (_sender, on) => app.runtime.openAtLogin(on, loginCommand()));
   messages.on(MAIN_EVENTS.OPEN_SOURCE_NOTICE, async () => {

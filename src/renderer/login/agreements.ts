@@ -127,12 +127,12 @@ function bothDocuments(country: string): AgreementSignItem[] {
 }
 
 /** Opens a document of the service in the system's browser, in the person's language. */
-export function openAgreementUrl(page: Pick<PageRuntime, 'send'>, address: string, branchId: number): void {
+export function openAgreementUrl(page: Pick<PageRuntime, 'ask'>, address: string, branchId: number): Promise<void> {
   const query = {
     country: HomeCountryUtils.getHomeCountry() ?? '',
     branchid: branchId,
     language: HomeCountryUtils.getHomeLanguage(),
   };
   const text = Object.entries(query).map(([name, value]) => `${name}=${encodeURIComponent(value)}`);
-  page.send(MAIN_EVENTS.OPEN_EXTERNALLY, address + text.join('&'));
+  return page.ask(MAIN_EVENTS.OPEN_EXTERNALLY, address + text.join('&'));
 }

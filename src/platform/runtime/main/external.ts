@@ -7,6 +7,9 @@ const OPENERS: Partial<Record<NodeJS.Platform, readonly string[]>> = {
   win32: ['rundll32', 'url.dll,FileProtocolHandler'],
 };
 
+/** Milliseconds. What runs longer has found its program, and may be that program itself. */
+const PATIENCE = 5000;
+
 /** Opens a web address with the system's browser. */
 export async function openExternally(address: string): Promise<void> {
   const url = new URL(address);
@@ -55,10 +58,15 @@ function open(target: string): Promise<void> {
 
 /** Each argument stays one, past no shell: nothing in it is ever a command. */
 async function run(program: string, ...args: string[]): Promise<void> {
-  const process = spawn(program, args, { stdio: 'ignore', detached: true });
-  process.unref();
+  const child = spawn(program, args, { stdio: 'ignore', detached: true });
+  child.unref();
   await new Promise<void>((resolve, reject) => {
-    process.once('spawn', resolve);
-    process.once('error', reject);
+    child.once('error', reject);
+    child.once('exit', (code) => {
+      // On Windows the code says nothing: the file manager never ends with 0.
+      if (code && process.platform !== 'win32') reject(new Error(`"${program}" has ended with ${code}.`));
+      else resolve();
+    });
+    setTimeout(resolve, PATIENCE).unref();
   });
 }

@@ -300,6 +300,9 @@ test.runIf(process.platform === 'linux')('web addresses go to the system as one 
   await eventually(() => expect(readFileSync(note, 'utf8')).toBe('https://school.example/?a=1&b=$(id);c%20d|'));
   await runtime.openFile('/tmp/a $(id).pdf');
   await eventually(() => expect(readFileSync(note, 'utf8')).toBe('/tmp/a $(id).pdf|'));
+  writeFileSync(join(folder, 'xdg-open'), '#!/bin/sh\nexit 3\n');
+  await expect(runtime.openFile('/tmp/a.pdf')).rejects.toThrow();
+  await expect(runtime.openExternally('https://school.example')).rejects.toThrow();
   vi.unstubAllEnvs();
   for (const address of ['file:///etc/passwd', 'javascript:0', '--help']) {
     await expect(runtime.openExternally(address)).rejects.toThrow();

@@ -113,7 +113,7 @@ export function classMembersHost(
 
   async function fetchTemplate(): Promise<Uint8Array<ArrayBuffer> | undefined> {
     if (!store.templateUrl) return sheets.fetchTemplate();
-    runtime.send(MAIN_EVENTS.OPEN_EXTERNALLY, store.templateUrl);
+    await runtime.ask(MAIN_EVENTS.OPEN_EXTERNALLY, store.templateUrl);
     return undefined;
   }
 
