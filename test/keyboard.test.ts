@@ -8,7 +8,7 @@ const world = new World();
 const focused = ({ main }: Client) =>
   main.evaluate(() => {
     const element = document.activeElement!;
-    // A list passes it on at once, a question keeps it until a key is pressed.
+    // A list and a question pass it on at once.
     if (element.matches('body, [role="list"], [role="dialog"], [role="dialog"] *:not(button)')) return '';
     return element.getAttribute('aria-label') ?? element.getAttribute('title') ?? element.textContent!.trim();
   });
@@ -58,15 +58,19 @@ test('who works by keyboard alone signs in, writes, and deletes a chat only afte
   expect(await log.$$eval('img[alt="👍"]', (pictures) => pictures.length)).toBe(1);
 
   await goTo(client, 'Hello', true);
-  for (const answer of ['CANCEL', 'DELETE']) {
+  for (const answer of ['CANCEL', 'CANCEL', 'DELETE']) {
     // A question that is answered gives the focus back.
     await vi.waitFor(async () => expect(await focused(client)).toContain('Hello'), 10_000);
     await keyboard.down('Shift');
     await keyboard.press('F10');
     await keyboard.up('Shift');
     await begins(client, 'Delete chat');
-    await keyboard.press('Enter');
+    // The key that opens the question doesn't answer it, however long it is held.
+    await keyboard.down('Enter');
     await client.main.waitForSelector('text/Chat history with Mei Rivers will also be deleted.');
+    await keyboard.down('Enter');
+    await keyboard.up('Enter');
+    await begins(client, 'CANCEL');
     expect(await client.main.$$eval('.conversation', (rows) => rows.length)).toBe(1);
     await goTo(client, answer);
     await keyboard.press('Enter');

@@ -12,7 +12,7 @@ export function tell(text: string): void {
 
 /** True for another try. */
 export const askForRetry = (text: string) =>
-  ask({ text, yes: i18n.t('OV_Login_Unload_Refresh'), no: i18n.t('OV_userSetCard_Signout') });
+  ask({ text, yes: i18n.t('OV_Login_Unload_Refresh'), no: i18n.t('OV_userSetCard_Signout'), safe: 'yes' });
 
 /** Tells that another device has taken this one's place: "phone", "pad" or any other kind. */
 export function tellSignedInElsewhere(deviceKind?: string, now = new Date()): void {
