@@ -116,7 +116,12 @@ export function accountServer(context: ServiceContext): FastifyPluginCallback {
       const account = accounts.get(id);
       if (!account) return reply.callNotFound();
       return reply
-        .headers({ 'cache-control': 'no-cache', 'content-security-policy': "default-src 'none'" })
+        .headers({
+          'cache-control': 'no-cache',
+          'content-security-policy': "default-src 'none'",
+          // Clients draw it into their notices.
+          'access-control-allow-origin': '*',
+        })
         .type('image/svg+xml')
         .send(portrait(account));
     });

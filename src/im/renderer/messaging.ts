@@ -36,7 +36,8 @@ export interface MessagingParts
   askForRetry(text: string): Promise<boolean>;
   /** Signs the person out. */
   leave(): void;
-  notify(notice: ChatNotice): void;
+  /** Nobody is told any more once the session is over. */
+  notify(notice: ChatNotice, over: AbortSignal): void;
   /** Whether the person sees the window. */
   isInFront(): boolean;
 }
@@ -167,7 +168,7 @@ export class Messaging {
       store,
       arrived(arrivals) {
         const notice = noticeOf(arrivals, store, isInFront());
-        if (notice) notify(notice);
+        if (notice) notify(notice, over);
         for (const arrival of arrivals) {
           during(() => store.tipArrival(arrival));
           const message = shownMessage(arrival.row);
