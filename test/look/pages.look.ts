@@ -18,6 +18,8 @@ const folder = join(process.cwd(), 'look');
 const MAIN = { width: 996, height: 652 };
 const LESSON = { width: 800, height: 600 };
 const MEETING = { width: 1200, height: 675 };
+const MEETING_BAR = { width: 580, height: 76 };
+const LESSON_BAR = { width: 408, height: 92 };
 const CATALOGUES = ['src/langs', 'src/im/langs', 'src/conference/langs', 'src/classroom/langs', 'service/langs'];
 
 async function textsIn(language: string): Promise<Record<string, string>> {
@@ -156,6 +158,10 @@ test.for(languages)('%s', { timeout: 300_000 }, async (language) => {
     'meeting-start': [button(2)],
     'meeting-schedule': [button(3)],
   });
+  await clickOn(main, button(3));
+  await main.$eval('.invitees-add', (place) => place.scrollIntoView());
+  await look(main, 'meeting-schedule-end');
+  await main.keyboard.press('Escape');
   await go('#/desk/deskTab', 'desk');
   await go('#/desk/classroom/course', 'courses');
   await open(main, {
@@ -179,6 +185,10 @@ test.for(languages)('%s', { timeout: 300_000 }, async (language) => {
     'meeting-more': ['.conf-tool-bar button:has([href$="ic_conf_more"])'],
     'meeting-leave': ['.conf-tool-bar .el-button--danger'],
   }, MEETING);
+  await clickOn(hers, '.conf-tool-bar > button:has([href$="ic_share"])');
+  await look(hers, 'meeting-share', MEETING);
+  await clickOn(hers, '.el-dialog:has(.share-sources) .el-button--primary');
+  await look(await lena.window('static/share'), 'meeting-bar', MEETING_BAR);
   await Promise.all([hers.close(), his.close()]);
 
   const tutor = await openLesson(lena, 'creator', lesson);
@@ -186,6 +196,11 @@ test.for(languages)('%s', { timeout: 300_000 }, async (language) => {
   await tutor.locator('.te-camera-buttons > button:last-child').click();
   await look(tutor, 'tutor', LESSON);
   await look(student, 'student', LESSON);
+  await clickOn(tutor, 'button:has([href$="ic_lesson_share"])');
+  await clickOn(tutor, '.share-sources label');
+  await look(tutor, 'tutor-share', LESSON);
+  await clickOn(tutor, '.el-dialog:has(.share-sources) footer button');
+  await look(await lena.window('static/share'), 'tutor-bar', LESSON_BAR);
   await Promise.all([tutor.close(), student.close()]);
 
   void (await main.createCDPSession()).send('Page.crash').catch(() => undefined);
