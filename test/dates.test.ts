@@ -79,7 +79,7 @@ test('a meeting takes place at the time that was typed, before and after the clo
 test('a lesson is moved by keyboard alone, and by mouse alone', async () => {
   const { classroom } = world.service.control;
   const [soon, later] = [40, 41].map((days) => new Date(new Date(Date.now() + days * DAY).setUTCHours(10, 0, 0, 0))) as [Date, Date];
-  const course = classroom.addCourse('lena', [], { name: 'Physics', lastDay: later.getTime() + 90 * DAY });
+  const course = classroom.addCourse('lena', ['omar'], { name: 'Physics', lastDay: later.getTime() + 90 * DAY });
   classroom.addLesson(course.id, { name: 'Light', startTime: soon.getTime() });
   const lena = await open('lena', 'Lena Brook', 'UTC');
   const { keyboard } = lena.main;
@@ -100,6 +100,13 @@ test('a lesson is moved by keyboard alone, and by mouse alone', async () => {
   await reads(lena.main, '14:00 - 15:00');
   await reads(lena.main, written(later));
 
+  const omar = await open('omar', 'Omar Fields', 'UTC');
+  await omar.click('button', 'Desk');
+  await omar.click('button', 'Online classroom');
+  await clickOn(omar.main, '::-p-text(Physics)');
+  await reads(omar.main, '14:00 - 15:00');
+  await omar.click('button', 'Contacts');
+
   await lena.click('button', 'More');
   await lena.click('menuitem', 'Edit');
   // The last day of the next month, which may stand in a sixth week.
@@ -115,6 +122,10 @@ test('a lesson is moved by keyboard alone, and by mouse alone', async () => {
   await lena.click('button', 'OK');
   await reads(lena.main, '15:45 - 16:30');
   await reads(lena.main, written(last));
+  await omar.click('button', 'Desk');
+  await omar.click('button', 'Online classroom');
+  await clickOn(omar.main, '::-p-text(Physics)');
+  await reads(omar.main, '15:45 - 16:30');
 });
 
 test('a course keeps its last day when it is renamed far away, and gets no day that is over', async () => {
