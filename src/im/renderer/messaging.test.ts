@@ -562,6 +562,52 @@ test('a group that the user dismisses goes with its messages; one that somebody 
   expect(await history(own.id)).toEqual([]);
 });
 
+test('a group that the user leaves stays away, whether its last notice comes before the answer or after it', async () => {
+  const ann = friend('Ann');
+  await signIn();
+  const { hooks, me, record, store } = world;
+  const join = async () => {
+    const { id } = record.groups.create({ name: 'Club', managerId: ann.userId, memberIds: [me.id] });
+    await until(async () => expect(await history(id)).not.toEqual([]));
+    return id;
+  };
+  const isAway = async (text: string) => {
+    // Comes after the notice.
+    ann.send(text, me.id);
+    await until(() => expect(store.conversationOf(ann.userId)?.lastMessage).toBe(text));
+    expect(store.conversationListSpec.map(({ lastMessage }) => lastMessage)).toEqual([text]);
+  };
+
+  const first = await join();
+  let release: (() => void) | undefined;
+  hooks.before = async (operation) => {
+    if (operation !== 'IGroup/quitGroup') return undefined;
+    // A group has no name here before its data have come, and once they are deleted.
+    store.changeConversation(first, { userName: '' });
+    calls.queryGroup = async (...args) => {
+      await new Promise<void>((resolve) => (release = resolve));
+      return world.remote.queryGroup(...args);
+    };
+    record.groups.remove(first, me.id, [me.id]);
+    await until(() => expect(release).toBeDefined());
+    return { resultCode: 0 };
+  };
+  expect(await store.leaveGroup(first)).toBe(true);
+  calls = {};
+  release!();
+  await isAway('before');
+
+  hooks.before = undefined;
+  const second = await join();
+  hooks.before = (operation) => {
+    if (operation === 'IGroup/getGroupInfo') throw new Error('down');
+    return operation === 'IGroup/quitGroup' && { resultCode: 0 };
+  };
+  expect(await store.leaveGroup(second)).toBe(true);
+  record.groups.remove(second, me.id, [me.id]);
+  await isAway('after');
+});
+
 test('whoever hands a group over, on whichever device, no longer sees who wants to join', async () => {
   const [ann, bob] = [friend('Ann'), friend('Bob')];
   await signIn();

@@ -209,8 +209,11 @@ export class Receiver {
       }
       const text = await this.#noticeText(message);
       if (!text) return undefined;
-      const isAboutOthers = !session.social.groupNotifyText.isAboutSelf(message);
-      return { ...readArrival(message, session.userId, store.nameOf, text), isAboutOthers };
+      const { groupNotifyText } = session.social;
+      const arrival = readArrival(message, session.userId, store.nameOf, text);
+      // Whoever leaves a group wants no new chat that says so.
+      if (groupNotifyText.isOwnLeaving(message) && !store.conversationOf(arrival.conversationId)) return undefined;
+      return { ...arrival, isAboutOthers: !groupNotifyText.isAboutSelf(message) };
     } catch (error) {
       if (error instanceof SignedOut) throw error;
       log.error(`${message.msgId} can't be shown:`, error);
@@ -304,7 +307,9 @@ export class Receiver {
         known.set(userId, { userId, chatType: CHAT_TYPE.SINGLE, userName, image_url: user?.image_url || getDefultUrl(userId) });
       } else if (listed || (await this.#insist(() => social.groupService.ensureGroup(userId)))) {
         const group = await this.#insist(() => store.describeGroup(userId));
-        known.set(userId, { userId, chatType: CHAT_TYPE.GROUP, ...group });
+        // One that is deleted meanwhile, as when the user leaves the group, must not come back.
+        if (listed) store.changeConversation(userId, group);
+        else known.set(userId, { userId, chatType: CHAT_TYPE.GROUP, ...group });
       }
     }
     return known;

@@ -190,8 +190,8 @@ export class GroupActions {
   }
 
   async #forget(grpID: string): Promise<void> {
-    const { database, deletedChats, groupNotifySync, headInfo, store } = this.parts;
-    await Promise.all([database.deleteGroup(grpID), database.deleteAllMembers(grpID)]);
+    const { deletedChats, groupNotifySync, headInfo, members, store } = this.parts;
+    await members.deleteGroup(grpID);
     // Only now: the server's notice of this would list a group that is stored again.
     await deletedChats.delete(grpID);
     await groupNotifySync.delGrpApplication(grpID);

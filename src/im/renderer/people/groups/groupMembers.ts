@@ -86,6 +86,12 @@ export class GroupMembers {
     await this.#inTurn(grpID, () => this.parts.database.setGroupState({ grpID, state: GONE }));
   }
 
+  /** Deletes the group with its members. What is being fetched of it would store it again, so that ends first. */
+  async deleteGroup(grpID: string): Promise<void> {
+    const { database } = this.parts;
+    await this.#inTurn(grpID, () => Promise.all([database.deleteGroup(grpID), database.deleteAllMembers(grpID)]));
+  }
+
   /** Stores what changed among the members, and the group with them. False when a part of the list did not arrive. */
   async #sync(grpID: string, group: KnownGroup): Promise<boolean> {
     const { database, root } = this.parts;

@@ -118,6 +118,11 @@ export class GroupNotifyText {
       : Number(notice.op) === GROUP_OP.NEW_MANAGER && this.#isMe(notice.managerId);
   }
 
+  /** Whether the user has left the group, here or on another device. */
+  isOwnLeaving(notice: MemberNotice | GroupNotice): boolean {
+    return notice.msgType === 'notify-groupmember' && String(notice.content.op) === OP.LEFT && this.isAboutSelf(notice);
+  }
+
   /** Brings the stored group to what the notice tells. */
   async #update({ op, groupId, userList }: Content, source: Source): Promise<void> {
     const { database } = this.parts;

@@ -92,3 +92,20 @@ test('a manager who leaves hands the group over to whom the server takes; who is
   expect(await store.leaveGroup(alone)).toBe(true);
   expect(record.groups.get(alone)?.dismissed).toBe(true);
 });
+
+test('a group that is being fetched while the user leaves it is not stored again', async () => {
+  const { database, hooks, store, told } = world;
+  const { friends } = await befriend(['Ada', 'DE'], ['Bo', 'BR']);
+  const id = (await store.createGroup(friends, 'Chess'))!;
+  // Then all members are fetched, also Bo from the server of another site.
+  await database.setVersion(id, 0);
+  let answer!: () => void;
+  hooks.before = (operation) => operation === 'ISNS/getOtherUserInfo' && new Promise<void>((resolve) => (answer = resolve));
+  const fetched = store.fetchGroup(id);
+  await vi.waitFor(() => expect(answer).toBeDefined());
+  const left = store.leaveGroup(id);
+  await vi.waitFor(() => expect(told.at(-1)).toBe('Left group successfully.'));
+  answer();
+  await Promise.all([fetched, left]);
+  expect([await database.queryGroup(id), await database.queryMembers(id), store.conversationListSpec]).toEqual([[], [], []]);
+});
