@@ -171,10 +171,14 @@ test('among many courses the one that was opened stays, whatever happens to the 
 test('whoever can not change or delete a lesson reads the true reason', async () => {
   const { classroom } = world.service.control;
   const course = classroom.addCourse('lena', [], { name: 'Chess', lastDay: Date.now() + 7 * 24 * 60 * MINUTE });
-  const lesson = classroom.addLesson(course.id, { name: 'Pawns' });
+  // The form takes no lesson that goes on after midnight.
+  const startTime = new Date(Date.now() + 24 * 60 * MINUTE).setHours(10, 0, 0, 0);
+  const lesson = classroom.addLesson(course.id, { name: 'Pawns', startTime });
   const lena = await openCourses('lena', 'Lena Brook');
   await lena.click('link', `Chess ID: ${course.displayId}`);
   await clickOn(lena.main, '::-p-text(Pawns)');
+  // The course has a "More" too, and is shown until the lesson's page has come.
+  await lena.see('heading', 'Lesson info');
   const choose = async (entry: string) => {
     await lena.click('button', 'More');
     await lena.click('menuitem', entry);

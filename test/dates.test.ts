@@ -87,6 +87,7 @@ test('a lesson is moved by keyboard alone, and by mouse alone', async () => {
   await lena.click('button', 'Online classroom');
   await clickOn(lena.main, '::-p-text(Physics)');
   await clickOn(lena.main, '::-p-text(Light)');
+  await lena.see('heading', 'Lesson info');
   await reads(lena.main, '10:00 - 11:00');
 
   await lena.click('button', 'More');
