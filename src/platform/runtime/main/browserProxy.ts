@@ -7,6 +7,7 @@ import type { Proxy } from './types';
 
 /** Milliseconds. */
 const LONGEST_LOAD = 10_000;
+const PATIENCE = 2_000;
 
 const MANIFEST = {
   ...EXTENSION,
@@ -62,15 +63,27 @@ export class BrowserProxy {
   }
 
   async #lead(proxy?: Proxy): Promise<void> {
-    if (!proxy && !this.#worker) return;
-    this.#worker ??= this.#load();
-    this.#worker.catch(() => (this.#worker = undefined));
-    const worker = await this.#worker;
-    if (!proxy) return void (await worker.call(USE));
+    if (!proxy) return this.#worker && this.#tell();
     const { protocol, hostname, port } = new URL(proxy.address);
     const scheme = protocol.slice(0, -1);
     const server = { scheme, host: hostname, port: Number(port) || (scheme === 'https' ? 443 : 80) };
-    await worker.call(USE, server, proxy.username ? { username: proxy.username, password: proxy.password } : undefined);
+    await this.#tell(server, proxy.username ? { username: proxy.username, password: proxy.password } : undefined);
+  }
+
+  /** Now and then a worker that has just started never answers. Another one does. */
+  async #tell(...values: unknown[]): Promise<void> {
+    let cause: unknown;
+    for (let tries = 0; tries < 3; tries++) {
+      try {
+        const worker = await (this.#worker ??= this.#load());
+        const answer = worker.call(USE, ...values).then(() => true);
+        if (await Promise.race([answer, delay(PATIENCE, false, { ref: false })])) return;
+      } catch (error) {
+        cause = error;
+      }
+      this.#worker = undefined;
+    }
+    throw new Error('The extension for the proxy does not answer.', { cause });
   }
 
   async #load(): Promise<Session> {
