@@ -5,7 +5,7 @@ import { usageEvents } from '@/common/usageEvents';
 import { WINDOW_KIND } from '@/framework/common/windows';
 import { handOver, scopedLogger, stateStore, usageSent } from '@/framework/main';
 import { channel } from '@/platform/runtime/common/channel';
-import type { AppWindow, Sender } from '@/platform/runtime/main';
+import type { AppWindow, Runtime, Sender } from '@/platform/runtime/main';
 import type { Application } from './application';
 import { readRoutes } from './routes';
 
@@ -96,38 +96,29 @@ export function installWindowHandler(app: Application): void {
 export async function mayLeave({ mainWindow, runtime, hasCrashed }: Application): Promise<boolean> {
   if (!mainWindow || hasCrashed || !stateStore().getItem(UNSAVED_WORK)) return true;
   mainWindow.show();
-  const { messages } = runtime;
-  const answer = new Promise<boolean>((resolve) => {
-    const ends = [
-      messages.on(MAIN_EVENTS.LEAVES, () => end(true)),
-      messages.on(MAIN_EVENTS.STAYS, ({ window }) => window === mainWindow && end(false)),
-      mainWindow.once('closed', () => end(true)),
-    ];
-    function end(leaves: boolean): void {
-      for (const stop of ends) stop();
-      resolve(leaves);
-    }
-  });
-  mainWindow.page.send(RENDERER_EVENTS.MAY_LEAVE);
-  return answer;
+  return leaves(runtime, mainWindow, () => mainWindow.page.send(RENDERER_EVENTS.MAY_LEAVE));
 }
 
 /** Whether the person leaves the meeting or lesson that is open; true where there is none. */
 async function liveWindowCloses({ runtime }: Application): Promise<boolean> {
   const live = runtime.windows.find(({ kind }) => kind === WINDOW_KIND.CONFERENCE || kind === WINDOW_KIND.CLASSROOM);
-  if (!live) return true;
+  return !live || leaves(runtime, live, () => live.close());
+}
+
+/** What the person answers in a window whose page asks them, or that closes at once. */
+function leaves({ messages }: Runtime, window: AppWindow, ask: () => void): Promise<boolean> {
   const answer = new Promise<boolean>((resolve) => {
-    const stopListening = runtime.messages.on(MAIN_EVENTS.STAYS, ({ window }) => {
-      if (window === live) end(false);
-    });
-    const stopWatching = live.once('closed', () => end(true));
-    function end(closes: boolean): void {
-      stopListening();
-      stopWatching();
-      resolve(closes);
+    const ends = [
+      messages.on(MAIN_EVENTS.LEAVES, (sender) => sender.window === window && end(true)),
+      messages.on(MAIN_EVENTS.STAYS, (sender) => sender.window === window && end(false)),
+      window.once('closed', () => end(true)),
+    ];
+    function end(isLeaving: boolean): void {
+      for (const stop of ends) stop();
+      resolve(isLeaving);
     }
   });
-  live.close();
+  ask();
   return answer;
 }
 
