@@ -3,7 +3,7 @@ import type { ElementHandle, Page } from 'puppeteer-core';
 import { expect, test } from 'vitest';
 import { transNumToArab } from '@/langs/digits';
 import type { Client } from './support/client';
-import { clickOn } from './support/clickOn';
+import { clickOn, overwrite } from './support/clickOn';
 import { pressClose } from './support/pressClose';
 import { enter, isIn } from './support/signIn';
 import { reads } from './support/waiting';
@@ -16,8 +16,7 @@ const says = (client: Client, text: string) => client.main.waitForSelector(`::-p
 
 async function fill(client: Client, role: 'textbox' | 'combobox', label: string, text: string): Promise<void> {
   const field = await client.see(role, label);
-  await field.click({ count: 3 });
-  await field.type(text);
+  await overwrite(field, text);
   await field.press('Enter');
 }
 
@@ -107,10 +106,9 @@ test('a list can have headings, and an open course is found by its number', asyn
   await mei.click('link', 'Find course 12');
   await mei.see('heading', "Course doesn't exist");
   await mei.click('button', 'OK');
-  await search.click({ count: 3 });
   // As an Arabic page shows it.
   const number = transNumToArab(course.displayId);
-  await search.type(number);
+  await overwrite(search, number);
   await mei.click('link', `Find course ${number}`);
   await mei.see('heading', 'Chess');
   await clickOn(mei.main, '::-p-text(Pawns)');

@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import type { SeriesInfo } from '@/classroom/common/records';
 import { classroomPerson } from '../service/classroom/testing';
 import type { Client } from './support/client';
-import { clickOn } from './support/clickOn';
+import { clickOn, overwrite } from './support/clickOn';
 import { enter, isIn } from './support/signIn';
 import { reads } from './support/waiting';
 import { World } from './support/world';
@@ -22,11 +22,6 @@ async function open(account: string, name: string, TZ: string): Promise<Client> 
 async function fieldsOf({ main }: Client): Promise<ElementHandle<Element>[]> {
   await main.waitForSelector('[role=combobox][aria-haspopup=dialog]', { visible: true });
   return main.$$('[role=combobox][aria-haspopup=dialog]');
-}
-
-async function write(field: ElementHandle<Element>, text: string): Promise<void> {
-  await field.click({ count: 3 });
-  await field.type(text);
 }
 
 /** As English writes it. */
@@ -55,21 +50,22 @@ test('a meeting takes place at the time that was typed, before and after the clo
     ['3/5', 'Please select a start time.'],
     ['3/5/2020', 'The start time cannot be earlier than the current time.'],
   ] as const) {
-    await write(day!, text);
+    await overwrite(day!, text);
     await lena.click('button', 'OK');
-    await clickOn(await lena.see('dialog', 'Note'), 'aria/OK[role="button"]');
+    await clickOn(lena.main, '::-p-aria(Note[role="dialog"]) ::-p-aria(OK[role="button"])');
+    await lena.main.waitForSelector('aria/Note[role="dialog"]', { hidden: true });
     await lena.main.waitForSelector(`fieldset small ::-p-text(${fault})`);
     expect(await day!.evaluate((field) => (field as HTMLInputElement).value)).toBe(text);
   }
-  await write(day!, before);
-  await write(time!, '10:00');
+  await overwrite(day!, before);
+  await overwrite(time!, '10:00');
   await lena.click('button', 'OK');
   await reads(lena.main, `${before} 10:00-11:00`);
 
   await lena.main.click('li ::-p-text(meeting)');
   await lena.click('button', 'More');
   await lena.click('menuitem', 'EDIT');
-  await write((await fieldsOf(lena))[0]!, after);
+  await overwrite((await fieldsOf(lena))[0]!, after);
   await lena.click('button', 'SAVE');
   await reads(lena.main, `${after} 10:00-11:00`);
   await omar.click('button', 'Meetings');
@@ -147,17 +143,17 @@ test('a course keeps its last day when it is renamed far away, and gets no day t
     return lena.see('combobox', 'End date');
   };
   await edit();
-  await write(await lena.see('textbox', 'Course name'), 'Optics');
+  await overwrite(await lena.see('textbox', 'Course name'), 'Optics');
   await lena.click('button', 'OK');
   await lena.see('heading', 'Optics');
   const kept = async () => (await (await classroomPerson(world.service.address, 'lena')).get<{ data: SeriesInfo }>(`/edu/edge/ecocs/v1/series/${course.id}`)).data.endTime;
   expect(Date.parse(await kept())).toBe(lastDay);
 
   const day = await edit();
-  await write(day, '3/5/2020');
+  await overwrite(day, '3/5/2020');
   await lena.click('button', 'OK');
   await lena.main.waitForSelector('.el-dialog small ::-p-text(Course end date cannot be earlier than today.)');
-  await write(day, written(new Date(lastDay - DAY)));
+  await overwrite(day, written(new Date(lastDay - DAY)));
   await lena.click('button', 'OK');
   await lena.main.waitForSelector('.el-dialog small ::-p-text(Course end date cannot be earlier than scheduled lessons.)');
   expect(Date.parse(await kept())).toBe(lastDay);

@@ -74,7 +74,10 @@ test('the desk waits as it was while its person is elsewhere, and nothing of tha
   world.service.control.fault({ path: '/', method: 'client.getTabDetail', delay: 60_000 });
   await openChat(mei, 'Lena Brook');
   await write(mei, 'Hello');
-  await (await mei.main.waitForSelector('.message-bubble'))!.click({ button: 'right' });
+  const message = await mei.main.waitForSelector('.message-bubble');
+  // What is still on its way can't be recalled.
+  await mei.main.waitForSelector('.message-sending', { hidden: true });
+  await message!.click({ button: 'right' });
   await mei.click('menuitem', 'Recall');
   await mei.click('button', 'EDIT AGAIN');
   expect(await typed(mei)).toBe('Hello');

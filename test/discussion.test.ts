@@ -6,7 +6,7 @@ import type { Page } from 'puppeteer-core';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { startWith, until } from './support/chat';
 import { openLesson } from './support/lesson';
-import { clickOn } from './support/clickOn';
+import { clickOn, overwrite } from './support/clickOn';
 import { World } from './support/world';
 
 const world = new World();
@@ -60,9 +60,7 @@ test('tutor and students write, send gifts and praise, rename themselves, and si
 
   await mei.click('button', 'Mei Rivers');
   await mei.click('button', 'Edit nickname');
-  const name = await mei.see('textbox', 'Edit nickname');
-  await name.click({ count: 3 });
-  await name.type('Mei &amp;');
+  await overwrite(await mei.see('textbox', 'Edit nickname'), 'Mei &amp;');
   await mei.click('button', 'SAVE');
   for (const page of [student, tutor]) await until(async () => expect((await read(page))[0]).toContain('Mei &amp;'));
 

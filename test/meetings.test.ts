@@ -5,7 +5,7 @@ import { testClient } from '../service/testing';
 import type { Client } from './support/client';
 import { MeetingPerson } from './support/meetingPerson';
 import { send } from './support/messages';
-import { clickOn } from './support/clickOn';
+import { clickOn, overwrite } from './support/clickOn';
 import { enter, isIn } from './support/signIn';
 import { World } from './support/world';
 
@@ -57,16 +57,14 @@ it('a meeting is found by its ID and PIN', async () => {
   await lena.click('button', 'JOIN');
   await lena.main.waitForSelector("text/The meeting doesn't exist or you don't have access permission.");
 
-  await id.click({ count: 3 });
   // As keyboards of some languages write it.
-  await id.type(transNumToArab(conferenceId));
+  await overwrite(id, transNumToArab(conferenceId));
   await lena.click('button', 'JOIN');
   const pin = await lena.see('textbox', 'Enter meeting PIN');
   await pin.type('1');
   await lena.click('button', 'JOIN');
   await lena.main.waitForSelector('text/Meeting ID or PIN incorrect');
-  await pin.click({ count: 3 });
-  await pin.type(conferenceSettings.participantCode);
+  await overwrite(pin, conferenceSettings.participantCode);
   await lena.click('button', 'JOIN');
   await lena.window(ROOM);
 });

@@ -9,6 +9,7 @@ import { CLASSROOM_EVENTS, CLASSROOM_MAIN_EVENTS } from '@/classroom/common/mess
 import { testClient } from '../service/testing';
 import { startService, type Service } from './support/built';
 import { Client } from './support/client';
+import { overwrite } from './support/clickOn';
 import { Person } from './support/imPerson';
 import { LESSON_ROUTES } from './support/lesson';
 import { hear, send } from './support/messages';
@@ -97,9 +98,7 @@ it('tells somebody that what they have started failed unexpectedly', async () =>
 
 it('refuses a nickname with words that the service forbids, and shows an accepted one everywhere', async () => {
   const rename = async (name: string) => {
-    const field = await client.see('textbox', 'Edit nickname');
-    await field.click({ count: 3 });
-    await field.type(name);
+    await overwrite(await client.see('textbox', 'Edit nickname'), name);
     await client.click('button', 'SAVE');
   };
   await client.click('button', 'Lena Brook');

@@ -2,7 +2,7 @@ import type { ElementHandle } from 'puppeteer-core';
 import { expect, test } from 'vitest';
 import { startWith, until } from './support/chat';
 import type { Client } from './support/client';
-import { clickOn } from './support/clickOn';
+import { clickOn, overwrite } from './support/clickOn';
 import { World } from './support/world';
 
 const world = new World();
@@ -36,8 +36,7 @@ test('a team has a notice and votes beside its chat', async () => {
   await notice.type('From the moderator');
   await lena.click('button', 'POST');
   await lena.main.waitForSelector('text/Contains sensitive words. Please change it.');
-  await notice.click({ count: 3 });
-  await notice.type('Bring boots');
+  await overwrite(notice, 'Bring boots');
   const goOn = await world.stopService();
   await lena.click('button', 'POST');
   await lena.main.waitForSelector('text/Unable to post. Try again later.');

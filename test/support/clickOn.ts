@@ -10,12 +10,28 @@ export async function clickOn(where: Page | Frame | ElementHandle, selector: str
   });
 }
 
+/** Writes over what stands in a field. */
+export async function overwrite(field: ElementHandle<Element>, text: string): Promise<void> {
+  await field.evaluate(standsStill);
+  await field.click({ count: 3 });
+  await field.type(text);
+}
+
 /** Menus and dialogs move while they open, and a click would meet their neighbours. */
 async function standsStill(element: Element): Promise<void> {
   const place = () => JSON.stringify(element.getBoundingClientRect());
+  const isMoved = () =>
+    document.getAnimations().some(({ effect, playState }) => {
+      const isEndless = effect?.getTiming().iterations === Infinity;
+      return playState === 'running' && !isEndless && (effect as KeyframeEffect).target?.contains(element);
+    });
+  // A window that nobody sees draws no frames.
+  const frame = () => Promise.race([new Promise(requestAnimationFrame), new Promise((resolve) => setTimeout(resolve, 100))]);
   let before: string;
   do {
     before = place();
-    await new Promise((resolve) => setTimeout(resolve, 30));
-  } while (place() !== before);
+    // A transition begins one frame after its element has come.
+    await frame();
+    await frame();
+  } while (isMoved() || place() !== before);
 }
