@@ -57,13 +57,17 @@ const faultyTexts = (page: Page, foreign: string[]) =>
         if (overflowY === 'auto' || overflowY === 'scroll') break;
       }
     }
-    const pen = document.createElement('canvas').getContext('2d')!;
     for (const field of document.querySelectorAll('input')) {
       if (field.value || !field.checkVisibility({ opacityProperty: true, visibilityProperty: true })) continue;
       const { font, paddingLeft, paddingRight } = getComputedStyle(field);
-      pen.font = font;
       const room = field.clientWidth - parseFloat(paddingLeft) - parseFloat(paddingRight);
-      if (pen.measureText(field.placeholder).width > room + 1) cut.add(`${field.placeholder} (in a field)`);
+      // The page's language has a say in the font.
+      const hint = document.createElement('span');
+      Object.assign(hint.style, { position: 'fixed', whiteSpace: 'pre', font });
+      hint.textContent = field.placeholder;
+      document.body.append(hint);
+      if (hint.getBoundingClientRect().width > room + 1) cut.add(`${field.placeholder} (in a field)`);
+      hint.remove();
     }
     return [...cut];
   }, foreign);
@@ -167,6 +171,7 @@ test.for(languages)('%s', { timeout: 300_000 }, async (language) => {
   await open(main, {
     'course-new': ['.list-search button', item('KVT_Class_Create_Course')],
     'course-menu': ['.course-info > header button'],
+    'lesson-new': ['.course-info > header button', item('KVT_Chapter_Create')],
   });
   await clickOn(main, '.course-lesson');
   await look(main, 'lesson');
