@@ -26,16 +26,16 @@ test.each([
 });
 
 test('a last day is the same for everybody, and takes lessons until it ends where it was chosen', () => {
-  const chosen = { 'Asia/Shanghai': '2027-10-30T16:00:00Z', 'Europe/Berlin': '2027-10-30T22:00:00Z', 'America/New_York': '2027-10-31T04:00:00Z' };
+  const chosen = { 'Asia/Shanghai': '2094-10-30T16:00:00Z', 'Europe/Berlin': '2094-10-30T22:00:00Z', 'America/New_York': '2094-10-31T04:00:00Z' };
   for (const [zone, midnight] of Object.entries(chosen)) {
     vi.stubEnv('TZ', zone);
     expect(new Date(midnight).getHours(), zone).toBe(0);
     const on = (liveDate: string, startTime: string) =>
       timeFault(plannedIn({ liveName: 'Light', liveDate, startTime, endTime: '23:59', playBack: false }), midnight);
-    expect([on('2027/10/31', '23:30'), on('2027/11/01', '00:00')], zone).toEqual([undefined, 'KVT_Chapter_MaxEndTime']);
+    expect([on('2094/10/31', '23:30'), on('2094/11/01', '00:00')], zone).toEqual([undefined, 'KVT_Chapter_MaxEndTime']);
     for (const elsewhere of Object.keys(chosen)) {
       vi.stubEnv('TZ', elsewhere);
-      expect(lastDayOf(midnight), `${zone} seen from ${elsewhere}`).toBe('2027/10/31');
+      expect(lastDayOf(midnight), `${zone} seen from ${elsewhere}`).toBe('2094/10/31');
     }
   }
   vi.unstubAllEnvs();
