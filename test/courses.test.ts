@@ -166,6 +166,43 @@ test('among many courses the one that was opened stays, whatever happens to the 
   await says(lena, 'No results');
 });
 
+test('whatever the service has done although its answer was lost is neither done twice nor hidden', async () => {
+  const lena = await openCourses('lena', 'Lena Brook');
+  await lena.see('heading', 'Drawing');
+  const loses = (path: string) => world.service.control.fault({ path: `/classroom/edu/edge/ecocs/v1/${path}`, lose: true, times: 1 });
+  const offline = () => says(lena, 'Network error. Check your network connection and try again.');
+  const names = () => lena.main.$$eval('.desk-row bdi', (all) => all.map(({ textContent }) => textContent));
+  await lena.click('button', 'Create course');
+  await lena.click('menuitem', 'Create course');
+  await fill(lena, 'textbox', 'Course name', 'Chess');
+  await lena.click('radio', 'Public course');
+  loses('series');
+  await lena.click('button', 'CREATE');
+  await offline();
+  await lena.click('button', 'CREATE');
+  await lena.click('button', 'DONE');
+  await lena.see('heading', 'Chess');
+  expect(await names()).toEqual(['Chess', 'Drawing']);
+
+  const choose = async (entry: string) => {
+    await clickOn(lena.main, '.course-info header button');
+    await lena.click('menuitem', entry);
+  };
+  await choose('Edit course');
+  await fill(lena, 'textbox', 'Course name', 'Checkers');
+  loses('series/');
+  await lena.click('button', 'OK');
+  await lena.see('heading', 'Checkers');
+  await lena.click('button', 'CANCEL');
+
+  await choose('Delete course');
+  loses('series/');
+  await lena.click('button', 'DELETE');
+  await says(lena, 'Deleted successfully.');
+  await lena.see('heading', 'Drawing');
+  expect(await names()).toEqual(['Drawing']);
+});
+
 test('whoever can not change or delete a lesson reads the true reason', async () => {
   const { classroom } = world.service.control;
   const course = classroom.addCourse('lena', [], { name: 'Chess', lastDay: Date.now() + 7 * 24 * 60 * MINUTE });

@@ -5,6 +5,7 @@ import { textsIn } from '../langs';
 import { MOST_MEMBERS } from '../record/groups';
 import { Refusal } from '../refusal';
 import type { Call, Operations } from './call';
+import { onlyOnce } from './onlyOnce';
 import { isLive, mustBeTutor } from './planning';
 import type { SchoolClass } from './school';
 import { makeTemplate, readAccounts } from './sheets';
@@ -62,7 +63,7 @@ export const classOperations: Operations = {
     })),
   }),
 
-  [`POST ${CLASS}`](call) {
+  [`POST ${CLASS}`]: onlyOnce((call) => {
     const { classes } = call.school;
     mustBeTutor(call, CLASS_CODE.NO_CERTIFICATE);
     const name = nameIn(call);
@@ -70,7 +71,7 @@ export const classOperations: Operations = {
     if (own.length >= MOST_CLASSES) throw new Refusal(CLASS_CODE.LIMIT_REACHED, 'Too many classes');
     const { id, groupId } = classes.create({ name, managerId: call.userId, memberIds: [] });
     return { classId: id, groupId, createTime: new Date().toISOString() };
-  },
+  }),
 
   [`PUT ${CLASS}`](call) {
     const { classes } = call.school;

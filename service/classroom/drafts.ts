@@ -1,12 +1,16 @@
+import { createHash } from 'node:crypto';
 import { RESULT_CODE } from '@/classroom/common/records';
+import { digits } from '../digits';
 import { Refusal } from '../refusal';
 import { textIn, type Call, type Fields, type Operations } from './call';
 import { describeCourse } from './describe';
+import { onlyOnce } from './onlyOnce';
 import { MOST_COURSES, MOST_LESSONS, mustBeTutor } from './planning';
 import { coursePlan, lessonPlan } from './plans';
 
 const SCHOOL = '/edu/edge/ecocs/v1';
 const MOST_DRAFTS = 20;
+const ID_LENGTH = 12;
 
 const texts = (given: Fields, names: string[]) => Object.fromEntries(names.map((name) => [name, textIn(given, name)]));
 
@@ -35,6 +39,15 @@ function own({ school, userId }: Call, id: string) {
   return draft;
 }
 
+/** Clients know a draft by when they made it until they have its id, which may have been lost on its way to them. */
+function idOf(call: Call): string {
+  if (call.text('id')) return own(call, call.text('id')).id;
+  const timestamp = call.text('timestamp');
+  if (!timestamp) return digits(ID_LENGTH);
+  const hash = createHash('sha256').update(`${call.userId} ${timestamp}`).digest('hex');
+  return String(BigInt(`0x${hash}`)).slice(0, ID_LENGTH);
+}
+
 /** Courses that tutors prepare for later. */
 export const draftOperations: Operations = {
   [`GET ${SCHOOL}/series/drafts`]: ({ school, userId }) => ({
@@ -46,34 +59,39 @@ export const draftOperations: Operations = {
     return { data: { ...content, id } };
   },
 
+  /** One that is gone already is no failure: the first answer may have been lost. */
   [`DELETE ${SCHOOL}/series/draft/:id`](call) {
-    call.school.drafts.remove(own(call, call.text('id')).id);
+    const { drafts } = call.school;
+    const id = call.text('id');
+    if (drafts.has(id)) drafts.remove(own(call, id).id);
     return {};
   },
 
   [`PUT ${SCHOOL}/series/draft`](call) {
     const { drafts } = call.school;
     const content = contentOf(call);
-    const known = call.text('id') ? own(call, call.text('id')).id : undefined;
-    if (!known && drafts.of(call.userId).length >= MOST_DRAFTS) {
+    const id = idOf(call);
+    if (!drafts.has(id) && drafts.of(call.userId).length >= MOST_DRAFTS) {
       throw new Refusal(RESULT_CODE.LIMIT_REACHED, 'Too many drafts');
     }
-    return { data: { ...content, id: drafts.save(call.userId, content, known) } };
+    drafts.save(call.userId, id, content);
+    return { data: { ...content, id } };
   },
 
   /** All of it or nothing. */
-  [`POST ${SCHOOL}/series/draft/publish`](call) {
+  [`POST ${SCHOOL}/series/draft/publish`]: onlyOnce((call) => {
     const { school, userId: creatorId, context } = call;
     const { courses, lessons, drafts } = school;
     mustBeTutor(call);
     const plan = coursePlan(call, call.fields);
     const lessonPlans = lessonsIn(call).map((lesson) => lessonPlan(lesson, { lastDay: Infinity }));
     if (courses.countOf(creatorId) >= MOST_COURSES) throw new Refusal(RESULT_CODE.LIMIT_REACHED, 'Too many courses');
+    const draftId = idOf(call);
     return context.record.changes.run(() => {
       const course = courses.create({ ...plan, creatorId, startTime: Date.now() });
       for (const lesson of lessonPlans) lessons.create({ ...lesson, courseId: course.id });
-      if (call.text('id')) drafts.remove(own(call, call.text('id')).id);
+      drafts.remove(draftId);
       return { data: describeCourse(school, course, creatorId) };
     });
-  },
+  }),
 };

@@ -127,6 +127,26 @@ test('a draft is kept without what belongs to the course that it was made from, 
   expect((await lena.get<{ data: object[] }>(`${SCHOOL}/series/drafts`)).data).toEqual([]);
 });
 
+test('what a tutor sends again because the answer was lost is done once', async () => {
+  const lena = await open('lena');
+  type Saved = { data: SeriesInfo };
+  const plan = { name: 'Chess', type: 2, endTime: day(7) };
+  const create = (requestId: string) => lena.post<Saved>(`${SCHOOL}/series`, { ...plan, requestId });
+  expect((await create('1')).data.id).toBe((await create('1')).data.id);
+  await create('2');
+  expect(await listed(lena)).toEqual(['Chess', 'Chess']);
+
+  const draft = { ...plan, name: 'Draft', timestamp: 1 };
+  const save = (change: object) => lena.change<Saved>('PUT', `${SCHOOL}/series/draft`, { ...draft, ...change });
+  const drafts = async () => (await lena.get<{ data: SeriesInfo[] }>(`${SCHOOL}/series/drafts`)).data.map(({ name }) => name);
+  await save({});
+  await save({ name: 'Better draft' });
+  await save({ name: 'Other draft', timestamp: 2 });
+  expect(await drafts()).toEqual(['Better draft', 'Other draft']);
+  await lena.post(`${SCHOOL}/series/draft/publish`, draft);
+  expect(await drafts()).toEqual(['Other draft']);
+});
+
 test('only the tutor sees who has been in a lesson, for thirty days', async () => {
   const [lena, mei] = [await open('lena'), await open('mei')];
   const { classroom } = service.control;

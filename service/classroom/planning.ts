@@ -2,11 +2,12 @@ import { CLASS_CODE, LESSON_STATUS, RESULT_CODE } from '@/classroom/common/recor
 import { Refusal } from '../refusal';
 import type { Call, Operations } from './call';
 import { describeCourse, describeLesson } from './describe';
+import { onlyOnce } from './onlyOnce';
 import { coursePlan, isWithin, lessonPlan } from './plans';
 import { isSuspended, isTrialOver, isUnderReview, statusOf, type Course, type Lesson, type School } from './school';
 
 const SCHOOL = '/edu/edge/ecocs/v1';
-export const MOST_COURSES = 100;
+export const MOST_COURSES = 1000;
 export const MOST_LESSONS = 100;
 const PAGE_SIZE = 20;
 
@@ -65,14 +66,14 @@ export const planningOperations: Operations = {
     return { data: describeCourse(call.school, course, call.userId) };
   },
 
-  [`POST ${SCHOOL}/series`](call) {
+  [`POST ${SCHOOL}/series`]: onlyOnce((call) => {
     const { school, userId: creatorId } = call;
     mustBeTutor(call);
     const plan = coursePlan(call, call.fields);
     if (school.courses.countOf(creatorId) >= MOST_COURSES) throw new Refusal(RESULT_CODE.LIMIT_REACHED, 'Too many courses');
     const course = school.courses.create({ ...plan, creatorId, startTime: Date.now() });
     return { data: describeCourse(school, course, creatorId) };
-  },
+  }),
 
   [`PUT ${SCHOOL}/series/:id`](call) {
     const { school, userId } = call;
@@ -93,14 +94,14 @@ export const planningOperations: Operations = {
     return {};
   },
 
-  [`POST ${SCHOOL}/section`](call) {
+  [`POST ${SCHOOL}/section`]: onlyOnce((call) => {
     const { lessons } = call.school;
     mustBeTutor(call);
     const course = ownCourse(call, call.text('seriesId'));
     const plan = lessonPlan(call.fields, course);
     if (lessons.of(course.id).length >= MOST_LESSONS) throw new Refusal(RESULT_CODE.LIMIT_REACHED, 'Too many lessons');
     return lessonAnswer(call, course, lessons.create({ ...plan, courseId: course.id }).id);
-  },
+  }),
 
   [`PUT ${SCHOOL}/section/:id`](call) {
     mustBeTutor(call);

@@ -1,7 +1,7 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import type { FastifyReply, FastifyRequest } from 'fastify';
 
-/** What goes wrong with the requests that it matches. Without `status`, `body` and `refuse` they are only late. */
+/** What goes wrong with the requests that it matches. Without `status`, `body`, `refuse` and `lose` they are only late. */
 export interface Fault {
   /** The beginning of the requests' path. */
   path: string;
@@ -15,6 +15,8 @@ export interface Fault {
   body?: unknown;
   /** The connection ends without an answer. */
   refuse?: boolean;
+  /** The server does what it is asked for, and its answer is lost. */
+  lose?: boolean;
   /** How many requests it meets; all of them when left out. */
   times?: number;
 }
@@ -61,6 +63,13 @@ export class Faults {
       reply.hijack();
       request.raw.socket.destroy();
       return reply;
+    }
+    if (fault.lose) {
+      reply.send = () => {
+        request.raw.socket.destroy();
+        return reply.hijack();
+      };
+      return undefined;
     }
     if (fault.status === undefined && fault.body === undefined) return undefined;
     return reply.code(fault.status ?? 200).send(fault.body ?? '');

@@ -1,5 +1,4 @@
 import type { Database } from 'better-sqlite3-multiple-ciphers';
-import { digits } from '../../digits';
 
 /** Milliseconds that a draft lives after its last change. */
 const LIFE = 7 * 24 * 60 * 60_000;
@@ -31,15 +30,17 @@ export class Drafts {
       .map(toDraft);
   }
 
-  /** Gives its id; a new draft has none before. */
-  save(ownerId: string, content: object, id = digits(12)): string {
+  has(id: string): boolean {
+    return this.#database.prepare('SELECT 1 FROM draft WHERE id = ?').get(id) !== undefined;
+  }
+
+  save(ownerId: string, id: string, content: object): void {
     this.#database
       .prepare(
         `INSERT INTO draft (id, owner_id, changed_at, content) VALUES (?, ?, ?, ?)
          ON CONFLICT (id) DO UPDATE SET changed_at = excluded.changed_at, content = excluded.content`,
       )
       .run(id, ownerId, Date.now(), JSON.stringify(content));
-    return id;
   }
 
   remove(id: string): void {

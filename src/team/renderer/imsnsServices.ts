@@ -58,9 +58,12 @@ const shown = (services?: readonly TeamServiceItem[]) => services?.filter(({ pla
 /** What becomes of a notice that was to be written; the person has read why it wasn't. */
 export type NoticeOutcome = 'done' | 'sensitive' | 'failed';
 
-async function write(method: string, { groupId, siteId }: Place, fields: Record<string, unknown>): Promise<NoticeOutcome> {
+async function write(method: string, place: Place, fields: { content: string } & Record<string, unknown>): Promise<NoticeOutcome> {
+  const { groupId, siteId } = place;
   const code = (await send(method, { groupId, appId: TeamServiceType.GROUP_PUBLIC, ...fields }, siteId))?.rtnCode;
-  if (code === 0) return 'done';
+  // Without an answer the notice may have been written all the same.
+  const isDone = code === undefined ? (await requestGroupTodo(place))?.content === fields.content : code === 0;
+  if (isDone) return 'done';
   toast(i18n.t(code === SENSITIVE_CONTENT ? 'OV_Sensitive_content' : 'OV_group_owner_pulish_fail'), 'error');
   return code === SENSITIVE_CONTENT ? 'sensitive' : 'failed';
 }

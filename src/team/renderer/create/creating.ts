@@ -1,7 +1,7 @@
 import type { SceneGroup } from '@/common/offers/team';
 import { report } from '@/framework/renderer';
 import { i18n } from '@/langs';
-import { getUUID } from '@/langs/dateTimeUtil';
+import { submissions } from '@/renderer/submissions';
 import { CreateClassErrorCode, CreateTeamErrorCode } from '../../common/constants';
 import { requestCreateTeam } from '../imsnsServices';
 import { teamRequest } from '../teamRequest';
@@ -18,6 +18,8 @@ export type Refusal = { field: string } | { toast: string };
 
 const EVENTS = ['12020601', '671810601'];
 const [SUCCEED, FAILED] = [1, 2];
+
+const submission = submissions();
 
 const toast = (key: string): Refusal => ({ toast: i18n.t(key) });
 const badName = (): Refusal => ({ field: i18n.t('OV_Liveportal_Invalid_Name') });
@@ -42,10 +44,9 @@ export async function createTeam(groupName: string): Promise<Made | Refusal> {
 }
 
 export async function createClass(groupName: string, orgId: string): Promise<Made | Refusal> {
-  const request = { requestId: getUUID(), name: groupName.trim(), orgId };
-  const answer = await teamRequest
-    .post<{ result: Result; classId: string; groupId: string; createTime: number } | undefined>('/edu/edge/ecocs/v1/class', request)
-    .then(({ data }) => data, () => 'timeout' as const);
+  const answer = await submission({ name: groupName.trim(), orgId }, (request) =>
+    teamRequest.post<{ result: Result; classId: string; groupId: string; createTime: number } | undefined>('/edu/edge/ecocs/v1/class', request),
+  ).then(({ data }) => data, () => 'timeout' as const);
   if (!answer || answer === 'timeout') {
     tell({ resultCode: -1, resultDesc: answer ? 'create Course timeout' : 'create Course fail' });
     return toast('OV_Network_error_message');

@@ -1,5 +1,6 @@
 import { MAIN_EVENTS } from '@/common/messages';
 import { ACCOUNT } from '@/framework/common/account';
+import { HttpError } from '@/framework/common/http';
 import { eventBus, injector, scopedLogger } from '@/framework/renderer';
 import { i18n } from '@/langs';
 import { runtime } from '@/platform/runtime/renderer';
@@ -10,6 +11,7 @@ import { ImportAddType, ReportResult } from '../../../common/classroomEnums';
 import { CLASS_CODE, RESULT_CODE } from '../../../common/records';
 import { tellError, tellOffline } from '../../components/tell';
 import { api } from '../../server/api';
+import { classroomEventBus } from '../../server/eventBus';
 import type { GroupInfo } from '../../server/api/groups';
 import { classroomReporter } from '../../server/reports';
 import { request } from '../../server/request';
@@ -80,7 +82,8 @@ export function classMembersHost(
       const { errorCode = 0, errorDesc } = Object(error) as { errorCode?: number; errorDesc?: string };
       const refusal = errorDesc ? { resultCode: errorCode, resultDesc: errorDesc } : undefined;
       classroomReporter.reportImportMember(addType, String(grpID), FAILED, undefined, undefined, refusal);
-      tellError(INVITATION_FAILURES[errorCode] ?? 'KVT_Invite_Failed');
+      if (error instanceof HttpError) tellOffline();
+      else tellError(INVITATION_FAILURES[errorCode] ?? 'KVT_Invite_Failed');
     }
   }
 
@@ -91,6 +94,7 @@ export function classMembersHost(
       case CLASS_CODE.EMPTY_SHEET:
         return { reason: i18n.t('KVT_Liveportal_FileRuleNull'), isForgotten: true };
       case undefined:
+        classroomEventBus.emit('change-unanswered');
         return { reason: i18n.t('KVT_Liveportal_WinOfflineRetryDesc') };
       default:
         return isTutorRefusal(code) ? {} : { reason: i18n.t('KVT_Common_FileImportFailed') };

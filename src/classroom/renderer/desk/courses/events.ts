@@ -17,8 +17,8 @@ declare module '../../server/eventBus' {
     'refresh-course-info': [];
     /** The service doesn't have the course any more. */
     'course-gone': [id: string];
-    /** A course has come or gone: the list is fetched again. */
-    'class-infor-to-course': [];
+    /** A course has come or gone: the list is fetched again. `isNew`: it is open already. */
+    'class-infor-to-course': [isNew?: boolean];
     'show-course-details-dialog': [course: SeriesInfo];
   }
 }

@@ -1,5 +1,13 @@
 import type { HttpResponse } from '@/framework/common/http';
 import type { Answer, Result } from '../../../common/records';
+import { classroomEventBus } from '../eventBus';
+
+declare module '../eventBus' {
+  interface ClassroomEvents {
+    /** No answer has come to a change, which the service may have made: pages ask how things are now. */
+    'change-unanswered': [];
+  }
+}
 
 /** What an answer bears beside its result. Members are there only when the result is a success. */
 export type With<Members = object> = Answer & Members;
@@ -19,6 +27,13 @@ export async function resultOf<Body extends Answer>(operation: string, sent: Pro
   if (!body.result) throw new Error(`${operation} fail`);
   return body;
 }
+
+/** The same for a change. */
+export const changeOf: typeof resultOf = (operation, sent) =>
+  resultOf(operation, sent).catch((error: unknown) => {
+    classroomEventBus.emit('change-unanswered');
+    throw error;
+  });
 
 /** Tells how the operation has ended, also when no answer came. */
 export async function reported<Body extends Answer>(sent: Promise<Body>, tell: (result: Result) => void): Promise<Body> {

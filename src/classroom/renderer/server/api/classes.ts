@@ -3,7 +3,7 @@ import { ReportResult } from '../../../common/classroomEnums';
 import type { Answer, ClassRole, Result } from '../../../common/records';
 import { classroomReporter as reporter } from '../reports';
 import { request } from '../request';
-import { bodyOf, reported, resultOf, type With } from './answers';
+import { bodyOf, changeOf, reported, resultOf, type With } from './answers';
 import { classroomApiPaths as paths } from './paths';
 
 const { SUCCEED, FAILED } = ReportResult;
@@ -51,7 +51,7 @@ export const classCalls = {
 
   createClass: (given: { requestId: string; name: string; orgId?: string }) =>
     reported(
-      resultOf('create Course', request.post<With<{ classId: string; groupId: string }>>(paths.createAndQueryClassUrl, given)),
+      changeOf('create Course', request.post<With<{ classId: string; groupId: string }>>(paths.createAndQueryClassUrl, given)),
       (result) => reporter.reportCreateClass(outcomeOf(result), given, result),
     ),
 
@@ -60,7 +60,7 @@ export const classCalls = {
     request.put(paths.updateClass, given),
 
   changeClassJoin: (given: { classId: string; name: string; allowJoinRequest: boolean }) =>
-    reported(resultOf('change Class Join', request.put<With<{ displayId: string }>>(paths.updateClass, given)), (result) =>
+    reported(changeOf('change Class Join', request.put<With<{ displayId: string }>>(paths.updateClass, given)), (result) =>
       reporter.reportJoinClassSet(given.classId, given.allowJoinRequest ? 1 : 0, result),
     ),
 
@@ -83,7 +83,7 @@ export const classCalls = {
 
   deleteClassMember: (classId: string, groupId: string, members: { memberIdList: string[] }) =>
     reported(
-      resultOf('delete class member', request.delete<Answer>(`${paths.delClassMember}${classId}/member`, members)),
+      changeOf('delete class member', request.delete<Answer>(`${paths.delClassMember}${classId}/member`, members)),
       (result) => reporter.reportDeleteMember(classId, groupId, result),
     ),
 
@@ -95,7 +95,7 @@ export const classCalls = {
 
   updateClassTeacherList: (classId: string, teachers: { userIdList: string[] }) =>
     reported(
-      resultOf('update Class Teacher List', request.put<Answer>(`${paths.updateClassTeacherList}${classId}/teacher`, teachers)),
+      changeOf('update Class Teacher List', request.put<Answer>(`${paths.updateClassTeacherList}${classId}/teacher`, teachers)),
       (result) => void reporter.reportUpdateClassTeachers(outcomeOf(result), classId, teachers, result),
     ),
 

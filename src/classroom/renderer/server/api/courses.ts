@@ -3,7 +3,7 @@ import type { Answer, SeriesInfo } from '../../../common/records';
 import { classroomReporter as reporter } from '../reports';
 import { request } from '../request';
 import type { SeriesDraft } from '../store';
-import { reported, resultOf, type With } from './answers';
+import { changeOf, reported, resultOf, type With } from './answers';
 import { classroomApiPaths as paths } from './paths';
 
 type Query = Record<string, string | number>;
@@ -20,10 +20,10 @@ type DraftAnswer = With<{ data: SeriesDraft }>;
 
 export const courseCalls = {
   createSeries: (course: SeriesRequest) =>
-    resultOf('create series', request.post<SeriesAnswer>(paths.createSeries, course)),
+    changeOf('create series', request.post<SeriesAnswer>(paths.createSeries, course)),
 
   updateSeries: (id: string, course: SeriesRequest) =>
-    resultOf('update series', request.put<SeriesAnswer>(`${paths.operateSeries}${id}`, course)),
+    changeOf('update series', request.put<SeriesAnswer>(`${paths.operateSeries}${id}`, course)),
 
   deleteSeries: (id: string) => resultOf('delete series', request.delete<Answer>(`${paths.operateSeries}${id}`)),
 
@@ -58,5 +58,5 @@ export const courseCalls = {
     resultOf('save Series Draft', request.put<DraftAnswer>(paths.saveSeriesDraft, draft)),
 
   publishSeriesDraft: (draft: SeriesDraft) =>
-    resultOf('publish Series Draft', request.post<Answer>(paths.publishSeriesDraft, draft)),
+    changeOf('publish Series Draft', request.post<With<{ data?: SeriesInfo }>>(paths.publishSeriesDraft, draft)),
 };

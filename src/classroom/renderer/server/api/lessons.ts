@@ -2,7 +2,7 @@ import { ACCOUNT } from '@/framework/common/account';
 import { injector } from '@/framework/renderer';
 import type { Answer, SectionEntry, SectionInfo, SectionStatistics } from '../../../common/records';
 import { request } from '../request';
-import { resultOf, type With } from './answers';
+import { changeOf, resultOf, type With } from './answers';
 import { classroomApiPaths as paths } from './paths';
 
 /** What a tutor says of a lesson. */
@@ -32,10 +32,10 @@ const recordOf = (id: string) => `${paths.operateSection}${id}/record`;
 
 export const lessonCalls = {
   createSection: (lesson: SectionRequest) =>
-    resultOf('create section', request.post<SectionAnswer>(paths.createSection, lesson)),
+    changeOf('create section', request.post<SectionAnswer>(paths.createSection, lesson)),
 
   updateSection: (id: string, lesson: SectionRequest) =>
-    resultOf('update section', request.put<SectionAnswer>(`${paths.operateSection}${id}`, lesson)),
+    changeOf('update section', request.put<SectionAnswer>(`${paths.operateSection}${id}`, lesson)),
 
   getSection: (id: string) => resultOf('get section', request.get<SectionAnswer>(`${paths.operateSection}${id}`)),
 
