@@ -169,7 +169,7 @@ test('what was told as failed does not happen later, unless the person sends it 
   });
   const failed = () => store.messageList.filter(({ send_msg_status }) => send_msg_status === SEND_FAIL);
   await until(() => expect(failed().map(({ msg_content }) => msg_content)).toEqual(['deleted', 'again']));
-  expect(store.isShowRecalling).toEqual([]);
+  expect(store.recallingIds).toEqual([]);
   await store.removeMessage(failed()[0]!.msg_id!);
   page.isCut = false;
   await messaging.reconnect();
@@ -440,9 +440,9 @@ test('the user takes a text back on both sides, and can write it anew', async ()
   await until(() => expect(shown()).toEqual([['oops', SEND_SUCCESS]]));
   const id = world.store.messageList[0]!.msg_id!;
   await world.store.recall(id);
-  expect(world.store.isShowRecalling).toEqual([id]);
+  expect(world.store.recallingIds).toEqual([id]);
   await until(() => expect(shown()).toEqual([['You recalled a message', SEND_SUCCESS]]));
-  expect(world.store.isShowRecalling).toEqual([]);
+  expect(world.store.recallingIds).toEqual([]);
   expect(await world.store.recalledText(id)).toBe('oops');
   expect(world.store.conversationOf(ann.userId)?.lastMessage).toBe('You recalled a message');
   await until(() => expect(ann.texts).toEqual(['oops', `-${id}`]));
@@ -634,13 +634,13 @@ test('a group whose data can not be had can be written to, and gets its name and
     ann.send('hello', id, 'groupchat');
     await until(() => expect(world.store.conversationOf(id)?.lastMessage).toBe('hello'));
     await world.store.openConversation({ chatType: 'groupchat', id });
-    expect(world.store.currntGroups).toMatchObject({ group_name: '', group_state: 0 });
+    expect(world.store.currentGroup).toMatchObject({ group_name: '', group_state: 0 });
     return id;
   };
   const isRight = async (id: string, name: string) => {
     await until(() => expect(world.store.conversationOf(id)).toMatchObject({ userName: name, grpName: name }));
-    await until(() => expect(world.store.currntGroups).toMatchObject({ group_name: name, group_state: 0 }));
-    expect(world.store.currntGroups.chatMembers.map(({ nick_name }) => nick_name)).toEqual(['Ann', 'me']);
+    await until(() => expect(world.store.currentGroup).toMatchObject({ group_name: name, group_state: 0 }));
+    expect(world.store.currentGroup.chatMembers.map(({ nick_name }) => nick_name)).toEqual(['Ann', 'me']);
   };
   const first = await open('Club');
   world.hooks.before = undefined;
@@ -666,14 +666,14 @@ test('who joins or leaves a group does so for the others too, though the server 
   await isNamed('Ann', 'Bob', 'me');
   await world.store.readGroupFaces(id);
   await world.store.openConversation({ chatType: 'groupchat', id });
-  const members = () => [world.store.currntGroups.chatMembers.length, world.store.groupFaces.get(id)!.length];
+  const members = () => [world.store.currentGroup.chatMembers.length, world.store.groupFaces.get(id)!.length];
 
   groups.add(id, ann.userId, [cy.userId]);
   await isNamed('Ann', 'Bob', 'Cy', 'me');
   await until(() => expect(members()).toEqual([4, 4]));
-  expect(world.store.currntGroups.group_name).toContain('Cy');
+  expect(world.store.currentGroup.group_name).toContain('Cy');
 
-  const state = () => world.store.currntGroups.group_state;
+  const state = () => world.store.currentGroup.group_state;
   groups.remove(id, ann.userId, [world.me.id]);
   await until(() => expect(state()).toBe(1));
   groups.add(id, ann.userId, [world.me.id]);

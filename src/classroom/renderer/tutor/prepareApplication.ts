@@ -28,7 +28,7 @@ export function prepareApplication({ open, close }: { open(page: SettleInPage): 
     classroomReporter.reportGoAccreditation(AUTOMATIC, ReportResult.FAILED, reason);
 
   /** Starts an application: finds out what the service still needs, and leads the person through it. */
-  async function isTeacherApplicable(kind: TeacherType): Promise<void> {
+  async function startApplication(kind: TeacherType): Promise<void> {
     store.trialStatus = kind;
     const answer = await api.isTeacherApplicable().catch(() => undefined);
     if (!answer) {
@@ -142,5 +142,5 @@ export function prepareApplication({ open, close }: { open(page: SettleInPage): 
     return true;
   }
 
-  return { isTeacherApplicable, trialTeacherApplication, submitFormalApplication };
+  return { startApplication, trialTeacherApplication, submitFormalApplication };
 }

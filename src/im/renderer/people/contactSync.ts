@@ -74,7 +74,7 @@ export class ContactSync {
   /** Fills the store's list from the database. */
   async showStored(): Promise<void> {
     const rows = await this.parts.database.queryFriends(FRIEND);
-    this.parts.store.updateContactListToSNS(
+    this.parts.store.setContactList(
       rows.map((row) =>
         toContact({
           id: row.user_id!,
@@ -101,7 +101,7 @@ export class ContactSync {
       nationalCode: rCY,
       siteId: siteID,
     });
-    store.updateContactListToSNS(store.contactList.filter((contact) => contact.frdUID !== frdUID));
+    store.setContactList(store.contactList.filter((contact) => contact.frdUID !== frdUID));
 
     await this.deletedChats.delete(frdUID);
     await database.deleteAddedFriendNotify(frdUID);
@@ -115,7 +115,7 @@ export class ContactSync {
 
     const home = await this.#changes('contact_oldVersion', 0);
     // Friends are shown before the other sites have answered.
-    if (!store.contactList.length && home.friends.length) store.updateContactListToSNS(home.friends.map(toContact));
+    if (!store.contactList.length && home.friends.length) store.setContactList(home.friends.map(toContact));
 
     const away = await this.#changes('contact_RCY', 1);
     const { users, isPartial } = await getOtherUserInfo(this.sns, away.friends);

@@ -78,7 +78,7 @@ export class FriendSettings {
     await this.#storeStranger(person);
     await database.setRemarkName(remarkName, userId);
     if (person.remarkName) await database.restoreMemberNickname(nickName, userId, person.remarkName);
-    store.updateContactListToSNS(
+    store.setContactList(
       store.contactList.map((contact) => (contact.frdUID === userId ? { ...contact, remarkName } : contact)),
     );
     this.headInfo.addAndUpdateInStroe(userId, picture, name, 'userById');

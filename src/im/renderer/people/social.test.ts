@@ -99,7 +99,7 @@ test('what one user asked for never reaches the next one', async () => {
     if (fromSeq !== 100) return;
     hooks.before = undefined;
     social.logout();
-    store.updateContactListToSNS([]);
+    store.setContactList([]);
     await signIn(other);
   };
   expect(await social.contacts.syncContacts()).toBe(false);
@@ -292,12 +292,12 @@ test('teams and saved chat groups are listed with their members; one that can no
   expect([manager?.nick_name, others.length]).toEqual(['friend0', 3]);
 
   record.groups.remove(team, people[0]!, [me.id]);
-  store.currntGroups = { ...store.currntGroups, group_id: team };
+  store.currentGroup = { ...store.currentGroup, group_id: team };
   forget();
   await social.groups.getUserGrpList();
   expect(asked(GROUPS)).toHaveLength(1);
   expect(store.groupList.map(({ grpID }) => grpID)).toEqual([saved]);
-  expect(store.currntGroups.group_state).toBe(1);
+  expect(store.currentGroup.group_state).toBe(1);
   expect(await social.groupService.ensureGroup('77')).toBe(false);
 });
 

@@ -44,7 +44,7 @@ export function openChat(list: ConversationList, records: Pick<ChatRecords, 'cha
   /** What is drawn. A chat appears with its newest messages; until they are read, the one before stays. */
   const messageWindow = shallowRef<MessageWindow>();
   let opening: MessageWindow | undefined;
-  const currntGroups = shallowRef<Readonly<CurrentGroup>>(noGroup());
+  const currentGroup = shallowRef<Readonly<CurrentGroup>>(noGroup());
   const currentGrpManagerUID = ref('');
   const encrypted = shallowReactive(new Map<string, boolean>());
 
@@ -58,7 +58,7 @@ export function openChat(list: ConversationList, records: Pick<ChatRecords, 'cha
     currentChatId.value = id;
     selectConversationItem.value = { userId: id, chatType: chatType === 'chat' ? CHAT_TYPE.SINGLE : CHAT_TYPE.GROUP };
     const { userName = '', image_url = '', groupType = null, srvAttributes = null } = list.conversationOf(id) ?? {};
-    currntGroups.value = {
+    currentGroup.value = {
       ...noGroup(),
       group_id: id,
       group_name: userName,
@@ -103,7 +103,7 @@ export function openChat(list: ConversationList, records: Pick<ChatRecords, 'cha
     const madeOfMembers = chat.chatType === 'groupchat' && !group.group_name;
     const name = madeOfMembers ? await social.groupService.getGroupName(chat.id) : group.group_name;
     if (opening !== chat) return country;
-    currntGroups.value = { ...currntGroups.value, ...group, group_name: name || currntGroups.value.group_name };
+    currentGroup.value = { ...currentGroup.value, ...group, group_name: name || currentGroup.value.group_name };
     currentGrpManagerUID.value = managerId;
     if (isMissing) void quietly(fetchGroup(chat));
     return country;
@@ -116,7 +116,7 @@ export function openChat(list: ConversationList, records: Pick<ChatRecords, 'cha
   }
 
   function updateCurrentGrpState(state: number): void {
-    currntGroups.value = { ...currntGroups.value, group_state: state };
+    currentGroup.value = { ...currentGroup.value, group_state: state };
   }
 
   /** Each conversation keeps its own answer, whenever that comes. */
@@ -144,7 +144,9 @@ export function openChat(list: ConversationList, records: Pick<ChatRecords, 'cha
     currentChatId,
     selectConversationItem,
     messageWindow,
-    currntGroups,
+    currentGroup,
+    /** The same, for the chat's own pages. */
+    currntGroups: currentGroup,
     currentGrpManagerUID,
     messageList: computed(() => messageWindow.value?.messages.value ?? []),
     hasMoreMsg: computed(() => messageWindow.value?.hasMore.value ?? false),
@@ -177,7 +179,7 @@ export function openChat(list: ConversationList, records: Pick<ChatRecords, 'cha
     clearOpenChat() {
       leaveConversation();
       selectConversationItem.value = null;
-      currntGroups.value = noGroup();
+      currentGroup.value = noGroup();
       currentGrpManagerUID.value = '';
       encrypted.clear();
     },

@@ -55,7 +55,7 @@ export function profiles(
 
   async function showPerson(userId: string, groupIds: readonly (string | null)[]): Promise<void> {
     for (const groupId of groupIds) await nameConversation(groupId ?? '');
-    const { group_id: openId, chatMembers } = chats.currntGroups.value;
+    const { group_id: openId, chatMembers } = chats.currentGroup.value;
     if (openId === userId || chatMembers.some((member) => member.user_id === userId)) await chats.refreshCurrentGroup();
   }
 
@@ -75,7 +75,7 @@ export function profiles(
     async showGroup(groupId: string): Promise<void> {
       if (list.conversationOf(groupId)) list.changeConversation(groupId, await describeGroup(groupId));
       if (faces.groupFaces.has(groupId)) await faces.readGroupFaces(groupId);
-      if (chats.currntGroups.value.group_id === groupId) await chats.refreshCurrentGroup();
+      if (chats.currentGroup.value.group_id === groupId) await chats.refreshCurrentGroup();
     },
 
     /** What is known of a person here. */
@@ -118,11 +118,11 @@ export function profiles(
     /** Takes over a group's new name; without one it is called after its members. */
     async renameGroup(groupId: string, name = ''): Promise<void> {
       list.changeConversation(groupId, { grpName: name, userName: name, ...(name && { grpNameType: 1 }) });
-      social.updateGroupListToSNS(
+      social.setGroupList(
         social.groupList.value.map((group) => (group.grpID === groupId && name ? { ...group, grpName: name } : group)),
       );
       await nameConversation(groupId);
-      if (chats.currntGroups.value.group_id === groupId) await chats.refreshCurrentGroup();
+      if (chats.currentGroup.value.group_id === groupId) await chats.refreshCurrentGroup();
     },
   };
 }

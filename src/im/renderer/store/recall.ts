@@ -33,7 +33,7 @@ export function recalling(
   session: () => Session,
 ) {
   /** Own messages whose recall is on its way. */
-  const isShowRecalling = ref<readonly string[]>([]);
+  const recallingIds = ref<readonly string[]>([]);
   const timers = new Map<string, ReturnType<typeof setTimeout>>();
   /** Milliseconds in which a message can be taken back, and then its text be written anew. */
   const retractTime = ref(120_000);
@@ -47,8 +47,8 @@ export function recalling(
   function endRecalling(messageId: string): boolean {
     clearTimeout(timers.get(messageId));
     timers.delete(messageId);
-    const was = isShowRecalling.value.includes(messageId);
-    isShowRecalling.value = isShowRecalling.value.filter((id) => id !== messageId);
+    const was = recallingIds.value.includes(messageId);
+    recallingIds.value = recallingIds.value.filter((id) => id !== messageId);
     return was;
   }
 
@@ -117,7 +117,9 @@ export function recalling(
   }
 
   return {
-    isShowRecalling,
+    recallingIds,
+    /** The same, for the chat's own pages. */
+    isShowRecalling: recallingIds,
     retractTime,
     editTime,
 
@@ -131,9 +133,9 @@ export function recalling(
     async recall(messageId: string): Promise<void> {
       const chat = chats.messageWindow.value;
       const message = chat?.find(messageId);
-      if (!chat || !message || message.revoke_time || isShowRecalling.value.includes(messageId)) return;
+      if (!chat || !message || message.revoke_time || recallingIds.value.includes(messageId)) return;
       const { im, over } = session();
-      isShowRecalling.value = [...isShowRecalling.value, messageId];
+      recallingIds.value = [...recallingIds.value, messageId];
       const giveUp = () => {
         if (over.aborted || !endRecalling(messageId)) return;
         im.drop('retract', messageId);
@@ -183,7 +185,7 @@ export function recalling(
 
     updateLastMessage,
     clearRecalls() {
-      isShowRecalling.value = [];
+      recallingIds.value = [];
       menuMessageId = '';
       deferred = undefined;
     },

@@ -93,8 +93,8 @@ export function socialLists() {
     pictureOf: (userId: string): string | undefined => contacts.value.get(userId)?.imageURL,
 
     contactSelectedFun: (path: string) => void (contactSelected.value = path),
-    updateContactListToSNS: (list: ContactItem[]) => void (contactList.value = list),
-    updateGroupListToSNS: (list: GroupListItem[]) => void (groupList.value = list),
+    setContactList: (list: ContactItem[]) => void (contactList.value = list),
+    setGroupList: (list: GroupListItem[]) => void (groupList.value = list),
     updateTeamMemberIds: (ids: string[]) => void (teamMemberIds.value = ids),
     updateNewFriendInviteList: (list: FriendNotifyRecord[]) => void (newFriendInviteList.value = list),
     setNewAddFriend: (ids: readonly string[]) => void (newAddFriend.value = ids),

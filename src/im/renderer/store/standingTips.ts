@@ -51,7 +51,7 @@ export function standingTips(
       if (isEncrypted) await place(chat, ENCRYPTED, { seq: FIRST, date, isUnlisted: !isListed });
       return;
     }
-    const group = chats.currntGroups.value;
+    const group = chats.currentGroup.value;
     const stored = (await database.queryTipStatuses(chat.id, [ENCRYPTED, GLOBAL])).map((row) => row.send_msg_status);
     const [hasEncrypted, hasGlobal] = [stored.includes(ENCRYPTED), stored.includes(GLOBAL)];
     if (hasEncrypted && hasGlobal) return;
@@ -65,7 +65,7 @@ export function standingTips(
   }
 
   watch(
-    () => [chats.messageWindow.value, chats.isEncrypt.value, chats.currntGroups.value.group_flag] as const,
+    () => [chats.messageWindow.value, chats.isEncrypt.value, chats.currentGroup.value.group_flag] as const,
     ([chat]) => {
       if (!chat || chat.id !== chats.currentChatId.value) return;
       void quietly(tipOpenChat(chat));

@@ -196,7 +196,7 @@ export class GroupActions {
     await deletedChats.delete(grpID);
     await groupNotifySync.delGrpApplication(grpID);
     headInfo.deletGrpInStroe(grpID);
-    store.updateGroupListToSNS(store.groupList.filter((group) => group.grpID !== grpID));
+    store.setGroupList(store.groupList.filter((group) => group.grpID !== grpID));
   }
 
   #invite(grpID: string, people: readonly AnyPerson[], inviteNote: string, ifInviteWhenCreate: number) {

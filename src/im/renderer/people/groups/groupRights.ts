@@ -13,13 +13,13 @@ export function useGroupRights() {
   const isManager = computed(() => store.currentGrpManagerUID === root.userInfo.userId);
   /** The group's flags allow what has a "0" at its place; those of some groups allow everything. */
   const allows = (place: number) => {
-    const flags = store.currntGroups.group_flag ?? '';
+    const flags = store.currentGroup.group_flag ?? '';
     return flags === '0' || flags === 'undefined' || (flags.length === FLAGS && flags[place] === '0');
   };
   return {
     isManager,
-    mayAdd: computed(() => isManager.value || store.currntGroups.group_type === CHAT_GROUP),
-    mayRename: computed(() => isManager.value || (store.currntGroups.group_type !== TEAM && allows(6))),
+    mayAdd: computed(() => isManager.value || store.currentGroup.group_type === CHAT_GROUP),
+    mayRename: computed(() => isManager.value || (store.currentGroup.group_type !== TEAM && allows(6))),
     mayLeave: computed(() => !isManager.value || allows(9) || allows(11)),
   };
 }

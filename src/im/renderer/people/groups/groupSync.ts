@@ -72,7 +72,7 @@ export class GroupSync {
       }),
     );
     await this.handleUpdateTeamMemberId(rows);
-    store.updateGroupListToSNS(items);
+    store.setGroupList(items);
   }
 
   /** The groups were fetched anew: those among the contacts are listed with their members. */
@@ -108,7 +108,7 @@ export class GroupSync {
       const grpID = String(entry.grpID);
       if (entry.state === GONE) {
         await this.members.leaveGroup(grpID);
-        if (store.currntGroups.group_id === grpID) store.updateCurrentGrpState(GONE);
+        if (store.currentGroup.group_id === grpID) store.updateCurrentGrpState(GONE);
         left.add(grpID);
       } else {
         const taken = await this.#take(grpID, entry);
@@ -117,7 +117,7 @@ export class GroupSync {
         if (taken === 'stored' && entry.grpTags !== CHAT_GROUP) teams.push(grpID);
       }
     }
-    if (left.size) store.updateGroupListToSNS(store.groupList.filter(({ grpID }) => !left.has(grpID)));
+    if (left.size) store.setGroupList(store.groupList.filter(({ grpID }) => !left.has(grpID)));
     if (hasChanged) await this.showStored();
     if (isComplete && version !== undefined) await database.setVersion('group_version', version);
     return teams;

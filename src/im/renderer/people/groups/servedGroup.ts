@@ -9,7 +9,7 @@ export function useServedGroup() {
   const store = useImsnsStore();
   const { isManager } = useGroupRights();
   return computed((): ServedGroup => {
-    const { group_id: groupId, group_type: type, site_id: siteId } = store.currntGroups;
-    return { groupId, siteId, crossSite: hasOtherSites(store.currntGroups) ? 1 : 0, isadmin: isManager.value, isChatGroup: type === 0 };
+    const { group_id: groupId, group_type: type, site_id: siteId } = store.currentGroup;
+    return { groupId, siteId, crossSite: hasOtherSites(store.currentGroup) ? 1 : 0, isadmin: isManager.value, isChatGroup: type === 0 };
   });
 }
