@@ -1,23 +1,19 @@
 import { randomUUID } from 'node:crypto';
-import type { GroupNotice, MemberNotice, ReceivedBase } from '@/platform/im/common/types';
+import { GROUP_OP, JOINED_BY_SEARCH, MEMBER_OP, type GroupNotice, type MemberNotice, type ReceivedBase } from '@/platform/im/common/types';
 import type { ServiceContext } from '../context';
 import type { MembersChange } from '../record';
 import type { MessageServer } from './server';
 
-/** `op` of a member notice. */
-const MEMBER_OP: Partial<Record<MembersChange['kind'], string>> = {
-  created: '0',
-  removed: '2',
-  added: '3',
-  scanned: '5',
-  left: '6',
-  found: '13',
-  approved: '14',
+/** What a change among the members is told as. The end of a group concerns the group itself. */
+const TOLD_AS: Partial<Record<MembersChange['kind'], string>> = {
+  created: MEMBER_OP.CREATED,
+  removed: MEMBER_OP.REMOVED,
+  added: MEMBER_OP.ADDED,
+  scanned: MEMBER_OP.SCANNED,
+  left: MEMBER_OP.LEFT,
+  found: MEMBER_OP.SEARCHED,
+  approved: MEMBER_OP.APPROVED,
 };
-/** `joinMode` of somebody who has searched for the group's class. */
-const BY_SEARCH = '2';
-/** `op` of a group notice. */
-const GROUP_OP = { dismissed: 1, changed: 2, newManager: 3 };
 
 type Fields<Notice extends ReceivedBase> = Omit<Notice, keyof ReceivedBase>;
 
@@ -45,7 +41,7 @@ export function announceChanges({ record }: ServiceContext, server: MessageServe
     more: Partial<GroupNotice> = {},
   ): Fields<GroupNotice> => {
     const { name = '', imageUrl = '' } = groups.get(groupId) ?? {};
-    const common = { groupId, groupName: op === GROUP_OP.changed ? undefined : name, imageUrl };
+    const common = { groupId, groupName: op === GROUP_OP.CHANGED ? undefined : name, imageUrl };
     return { msgType: 'notify-groupinfo', op, operatorId, operatorName: nicknameOf(operatorId), ...common, ...more };
   };
 
@@ -68,10 +64,10 @@ export function announceChanges({ record }: ServiceContext, server: MessageServe
     for (const id of memberIds) server.push(id, { GroupInfoChangeNotify: { grpID: Number(groupId) } });
     const tell = (op: number, more: Partial<GroupNotice>) =>
       tellGroup(groupId, memberIds, groupNotice(groupId, operatorId, op, more));
-    if (changed.includes('name')) tell(GROUP_OP.changed, { groupName: group.name });
-    if (changed.includes('needsApproval')) tell(GROUP_OP.changed, { invite: group.needsApproval ? '1' : '0' });
+    if (changed.includes('name')) tell(GROUP_OP.CHANGED, { groupName: group.name });
+    if (changed.includes('needsApproval')) tell(GROUP_OP.CHANGED, { invite: group.needsApproval ? '1' : '0' });
     if (changed.includes('managerId')) {
-      tell(GROUP_OP.newManager, { managerId: group.managerId, managerName: nicknameOf(group.managerId) });
+      tell(GROUP_OP.NEW_MANAGER, { managerId: group.managerId, managerName: nicknameOf(group.managerId) });
       // The others' requests wait for the new one now.
       server.push(group.managerId, { GroupInvatationNotify: {} });
     }
@@ -81,9 +77,9 @@ export function announceChanges({ record }: ServiceContext, server: MessageServe
     const memberIds = groups.memberIds(groupId);
     const readerIds = [...memberIds, ...userIds];
     for (const id of memberIds) server.push(id, { GroupMemListChangeNotify: { grpID: Number(groupId) } });
-    const op = MEMBER_OP[kind];
+    const op = TOLD_AS[kind];
     if (!op) {
-      tellGroup(groupId, readerIds, groupNotice(groupId, operatorId, GROUP_OP.dismissed));
+      tellGroup(groupId, readerIds, groupNotice(groupId, operatorId, GROUP_OP.DISMISSED));
       return;
     }
     const concerned = kind === 'created' ? userIds.filter((id) => id !== operatorId) : userIds;
@@ -94,7 +90,7 @@ export function announceChanges({ record }: ServiceContext, server: MessageServe
         groupId,
         op,
         type: String(groups.get(groupId)?.tags ?? 0),
-        joinMode: kind === 'found' ? BY_SEARCH : '',
+        joinMode: kind === 'found' ? JOINED_BY_SEARCH : '',
         operatorId,
         operatorName: nicknameOf(operatorId),
         userList: concerned.map((nickId) => ({ nickId, nickName: nicknameOf(nickId), data: inviterId ? `{'inviter':${inviterId}}` : '' })),

@@ -1,23 +1,17 @@
-import type { ContactItem, FoundUser } from '@/common/offers/im';
-import { isEmail, isMobile } from '../../common/accountText';
-import { IM_APP_ID } from '../../common/application';
-import type { SnsAccess } from '../sns/access';
+import type { ContactItem } from '@/common/offers/im';
 import type { SnsClient } from '../sns/client';
 import type { SnsAnswer, SnsBody } from '../sns/operations';
 import type { ContactSync } from './contactSync';
 import type { GroupService } from './groups/groupService';
 import type { HeadInfoCache } from './headInfo';
-import type { SocialParts } from './parts';
-
-const ACCOUNT_TYPE = { PHONE: 0, EMAIL: 1, ID: 2 };
+import type { UserSearch } from './userSearch';
 
 /** What other features get of contacts and groups: `CONTACT`. */
 export class Contact {
   constructor(
     private readonly sns: SnsClient,
-    private readonly access: SnsAccess,
-    private readonly parts: Pick<SocialParts, 'root'>,
     private readonly contacts: ContactSync,
+    private readonly userSearch: UserSearch,
     private readonly groupService: GroupService,
     private readonly headInfo: HeadInfoCache,
   ) {}
@@ -31,29 +25,8 @@ export class Contact {
     return this.groupService.getGroupList();
   }
 
-  async findUser(search: string): Promise<{ userInfo: FoundUser & { userID: string } } | { errInfo: string }> {
-    const text = search.trim().replace('+', '00');
-    if (!text) return { errInfo: 'IM_MODULE.OV_Message_NoEmpty' };
-    const acctType = isMobile(text) ? ACCOUNT_TYPE.PHONE : isEmail(text) ? ACCOUNT_TYPE.EMAIL : ACCOUNT_TYPE.ID;
-    const find = async (place: SnsBody = {}) => {
-      const body = {
-        appID: IM_APP_ID,
-        findType: 0,
-        accessToken: this.access.accessToken(),
-        findContent: text,
-        acctType,
-      };
-      return this.sns.post('ISNS/FindUserV2', { ...body, ...place });
-    };
-    let answer = await find();
-    const home = answer?.FindUserV2Rsp?.findUserInfo?.[0];
-    // Users of other sites are described in full by their own server.
-    if (home && home.siteID !== this.parts.root.userInfo.siteId) answer = await find({ rCY: home.rCY });
-    if (!answer) return { errInfo: 'IM_MODULE.OV_Message_No_Net' };
-    const user = answer.FindUserV2Rsp?.findUserInfo?.[0];
-    return user
-      ? { userInfo: { ...user, userID: String(user.userID) } }
-      : { errInfo: 'IM_MODULE.OV_Message_UserNotExist' };
+  findUser(search: string): ReturnType<UserSearch['findUser']> {
+    return this.userSearch.findUser(search);
   }
 
   updateUserSNSInfo(body: SnsBody): Promise<SnsAnswer<'IFriend/updateUserSNSInfo'> | undefined> {

@@ -6,12 +6,12 @@ import { digest, formatPhone } from '../../common/accountDigest';
 import type { FriendNotifyRecord } from '../records';
 import { siteText } from '../siteText';
 import type { SnsClient } from '../sns/client';
-import type { Contact } from './contact';
 import { ACCEPTED, type FriendNotify } from './friendNotify';
 import { isNoNickName } from './names';
 import type { NewFriends } from './newFriends';
 import type { PersonProfile } from './openChatWith';
 import type { SocialParts } from './parts';
+import type { UserSearch } from './userSearch';
 
 /** Somebody who can be asked to become a friend. */
 export interface Stranger extends PersonProfile {
@@ -54,7 +54,7 @@ const ANSWERED: Record<number, () => string> = {
 
 interface RequestParts extends Pick<SocialParts, 'store' | 'root' | 'database' | 'mesBox'> {
   sns: SnsClient;
-  contact: Contact;
+  userSearch: UserSearch;
   newFriends: NewFriends;
   friendNotify: FriendNotify;
 }
@@ -65,8 +65,8 @@ export class FriendRequests {
 
   /** The person with this phone number, e-mail address or name; otherwise the text that says why there is none. */
   async find(account: string): Promise<Stranger | string> {
-    const { contact, root } = this.parts;
-    const found = await contact.findUser(account);
+    const { root, userSearch } = this.parts;
+    const found = await userSearch.findUser(account);
     if ('errInfo' in found) return i18n.t(found.errInfo);
     const { userInfo } = found;
     // Minors are never found.

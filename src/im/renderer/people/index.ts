@@ -13,12 +13,11 @@ import { FriendRequests } from './friendRequests';
 import { FriendSettings } from './friendSettings';
 import { ChangedGroups } from './groups/changedGroups';
 import { GroupActions } from './groups/groupActions';
-import { SnsGroupHelper } from './groups/groupHelper';
 import { GroupMembers } from './groups/groupMembers';
 import { GroupNotifySync } from './groups/groupNotifySync';
-import { GroupNotifyText } from './groups/groupNotifyText';
 import { GroupRequests } from './groups/groupRequests';
 import { GroupService } from './groups/groupService';
+import { GroupSettings } from './groups/groupSettings';
 import { GroupSync } from './groups/groupSync';
 import { addSceneGroup } from './groups/sceneGroup';
 import { snsGroupApi } from './groups/snsGroupApi';
@@ -27,6 +26,7 @@ import { NewFriends } from './newFriends';
 import type { SocialParts } from './parts';
 import { PushHandlers } from './pushHandlers';
 import { UserProfiles } from './userProfiles';
+import { UserSearch } from './userSearch';
 
 const log = scopedLogger('SNSService', 'imsns');
 
@@ -50,7 +50,8 @@ export function createSocialNetwork(parts: SocialParts, access = snsAccess) {
   const friendSettings = new FriendSettings(sns, parts, contacts, headInfo, deletedChats);
   const newFriends = new NewFriends(parts, contacts, friendNotify, friendSettings);
   const userProfiles = new UserProfiles(sns, parts, headInfo);
-  const contact = new Contact(sns, access, parts, contacts, groupService, headInfo);
+  const userSearch = new UserSearch(sns, access, parts);
+  const contact = new Contact(sns, contacts, userSearch, groupService, headInfo);
   const groupNotifySync = new GroupNotifySync(sns, parts, groupService, friendNotify);
   const groupRequests = new GroupRequests({ ...parts, sns, members, groupNotifySync });
   const groupActions = new GroupActions({ ...parts, sns, groupService, members, headInfo, groupNotifySync, deletedChats });
@@ -77,12 +78,12 @@ export function createSocialNetwork(parts: SocialParts, access = snsAccess) {
     friendNotify,
     friendNotifySync,
     friendSettings,
-    friendRequests: new FriendRequests({ ...parts, sns, contact, newFriends, friendNotify }),
+    friendRequests: new FriendRequests({ ...parts, sns, userSearch, newFriends, friendNotify }),
     newFriends,
     userProfiles,
     groupActions,
-    groupNotifyText: new GroupNotifyText(sns, parts),
-    groupHelper: new SnsGroupHelper(sns, access, parts),
+    groupSettings: new GroupSettings(sns, parts, groups),
+    userSearch,
     contact,
     snsGroupApi: snsGroupApi(sns),
 

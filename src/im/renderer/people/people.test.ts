@@ -47,7 +47,7 @@ test("somebody to add is found by account, or by the id of a known user on the u
   const { id } = add('nia@mail.example', 'BR');
   await social.sns.login();
   forget();
-  const find = (text: string) => social.groupHelper.findUserByAccount(text);
+  const find = (text: string) => social.userSearch.findUserByAccount(text);
   expect(await find('   ')).toMatchObject({ code: 401, msg: 'Enter a phone number, email address, or QUANDOR ID first.' });
   expect(asked('ISNS/FindUserV2')).toEqual([]);
   expect(await find('nia@mail.example')).toMatchObject({ code: 200, info: { userID: Number(id) } });

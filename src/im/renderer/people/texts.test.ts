@@ -3,10 +3,12 @@ import type { GroupNotice, MemberNotice } from '@/platform/im/common/types';
 import { socialWorld } from '../../testing';
 import { formatMessageTime, markTimeLines } from '../chat/timeLines';
 import { handleInviteFrdType } from './friendNotify';
+import { GroupNotices } from './groups/groupNotices';
 
 let world: Awaited<ReturnType<typeof socialWorld>>;
 let ids: Record<'me' | 'Ada' | 'Bo' | 'Cy', string>;
 let groupId: string;
+let notices: GroupNotices;
 beforeAll(async () => {
   world = await socialWorld();
   const { add, me, record } = world;
@@ -17,6 +19,7 @@ beforeAll(async () => {
   ];
   ids = { me: me.id, Ada: ada, Bo: bo, Cy: cy };
   groupId = record.groups.create({ name: 'Team', managerId: ada, memberIds: [me.id, bo, cy] }).id;
+  notices = new GroupNotices({ ...world, userId: me.id }, world.store);
 });
 afterAll(() => world.close());
 
@@ -32,6 +35,7 @@ describe('notices about members', () => {
     ['Ada', '8', ['Bo'], 'You invited Bo to the group chat.'],
     ['Ada', '1', ['Ada'], 'Ada disbanded the group'],
     ['Ada', '2', ['Cy'], 'Ada removed Cy from the group'],
+    ['Ada', '2', ['me'], 'Ada removed you from the group'],
     ['Bo', '5', ['Bo'], 'Bo joined the group via QR code'],
     ['Cy', '6', ['Cy'], 'Cy left the group'],
     ['Bo', '14', ['Bo'], 'Cy invited Bo to join the group'],
@@ -44,11 +48,10 @@ describe('notices about members', () => {
       data: `{'inviter':${ids.Cy}}`,
     }));
     const content = { groupId, op, type: '0', joinMode: '', operatorId: ids[operator], operatorName: '', userList };
-    expect(await world.social.groupNotifyText.buildMemberNotifyText({ content })).toBe(text);
+    expect(await notices.buildMemberNotifyText({ content })).toBe(text);
   });
 
   test('say who found a class, and nothing in groups of other kinds', async () => {
-    const { groupNotifyText } = world.social;
     const userList = [{ nickId: '1', nickName: 'Guest', data: '' }];
     const content: MemberNotice['content'] = {
       groupId,
@@ -59,20 +62,21 @@ describe('notices about members', () => {
       operatorName: '',
       userList,
     };
-    expect(await groupNotifyText.buildMemberNotifyText({ content })).toBe('Guest joined by searching the class ID');
-    expect(await groupNotifyText.buildMemberNotifyText({ content: { ...content, type: '2' } })).toBe('');
+    expect(await notices.buildMemberNotifyText({ content })).toBe('Guest joined by searching the class ID');
+    expect(await notices.buildMemberNotifyText({ content: { ...content, type: '2' } })).toBe('');
   });
 
   test('bring the state of the group in step', async () => {
-    const { database, social } = world;
+    const { database } = world;
     await database.saveGroup({ grpID: groupId, grpName: 'Team', userList: [] });
     const notice = (op: string) => {
       const userList = [{ nickId: ids.me, nickName: '', data: '' }];
-      return { content: { groupId, op, type: '0', joinMode: '', operatorId: ids.Ada, operatorName: '', userList } };
+      const content = { groupId, op, type: '0', joinMode: '', operatorId: ids.Ada, operatorName: '', userList };
+      return { msgType: 'notify-groupmember', content } as MemberNotice;
     };
-    expect(await social.groupNotifyText.buildMemberNotifyText(notice('2'))).toBe('Ada removed you from the group');
+    expect(await notices.apply(notice('2'))).toBe(groupId);
     expect(await database.queryGroupRow(groupId)).toMatchObject([{ group_state: 1 }]);
-    await social.groupNotifyText.buildMemberNotifyText(notice('3'));
+    await notices.apply(notice('3'));
     expect(await database.queryGroupRow(groupId)).toMatchObject([{ group_state: 0, cross_site: 1 }]);
   });
 });
@@ -94,7 +98,7 @@ test.each<[Partial<GroupNotice>, string | undefined]>([
     operatorId: mine(notice.operatorId),
     managerId: mine(notice.managerId),
   };
-  expect(await world.social.groupNotifyText.buildGroupInfoNotifyText(given as GroupNotice)).toBe(text);
+  expect(await notices.buildGroupInfoNotifyText(given as GroupNotice)).toBe(text);
 });
 
 test.each([

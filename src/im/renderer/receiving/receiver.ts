@@ -1,11 +1,12 @@
 import { getDefultUrl } from '@/common/defaultPicture';
 import { scopedLogger } from '@/framework/common/logger';
-import type { GroupNotice, ReceivedMessage } from '@/platform/im/common/types';
+import type { ReceivedMessage } from '@/platform/im/common/types';
 import type { ReceivedMark } from '../../common/database';
 import { CHAT_TYPE, MSG_CONTENT_TYPE, SEND_MSG_STATUS } from '../../common/messageValues';
 import { parse } from '../../common/peerRecord';
 import { compareSeq } from '../../common/sequence';
 import { SignedOut } from '../database';
+import { GroupNotices, isNotice, type Notice } from '../people/groups/groupNotices';
 import type { ConversationRecord } from '../records';
 import type { Session } from '../session';
 import type { ImsnsStore } from '../store';
@@ -21,8 +22,6 @@ const log = scopedLogger('msgHandlers', 'imsns');
 const ROOM = 2000;
 const FIRST_PAUSE = 500;
 const LONGEST_PAUSE = 30_000;
-
-const GROUP_OP = { DISMISSED: 1, CHANGED: 2, NEW_MANAGER: 3 } as const;
 
 type Conversation = Partial<ConversationRecord> & { userId: string };
 
@@ -43,6 +42,7 @@ export interface ReceiverParts {
 export class Receiver {
   readonly receiveQueue: TaskQueue<ReceivedMessage>;
   readonly #strangers: Strangers;
+  readonly #notices: GroupNotices;
   /** Received, and neither stored nor dropped while later ones are: the mark stays before them. */
   readonly #behind = new Set<ReceivedMessage>();
   #mark?: ReceivedMark;
@@ -55,6 +55,7 @@ export class Receiver {
     this.receiveQueue = new TaskQueue((messages) => this.#take(messages), (error) => {
       if (!(error instanceof SignedOut)) log.error('Received messages could not be dealt with:', error);
     });
+    this.#notices = new GroupNotices(session, store);
     this.#strangers = new Strangers(session, store, (known, dropped) => {
       for (const message of dropped) this.#behind.delete(message);
       void this.receiveQueue.push(...known);
@@ -107,10 +108,10 @@ export class Receiver {
         await this.#insist(() => this.#retract(message));
         continue;
       }
-      if (message.msgType === 'notify-groupinfo' && Number(message.op) === GROUP_OP.DISMISSED && message.operatorId === session.userId) {
+      if (this.#notices.isOwnDismissal(message)) {
         await this.#save(arrivals);
         arrivals = [];
-        await this.#insist(() => this.#forget(message.groupId));
+        await this.#insist(() => this.#notices.apply(message));
         continue;
       }
       const arrival = await this.#read(message);
@@ -178,14 +179,6 @@ export class Receiver {
     await store.updateLastMessage(conversationId, { msgId: row.msgId, lastMessage, lastMessageDate, msgTypeValue });
   }
 
-  /** The user has dismissed the group, here or on another device. */
-  async #forget(groupId: string): Promise<void> {
-    const { database, social } = this.parts.session;
-    await database.setGroupState({ grpID: groupId, state: 1 });
-    await social.groupNotifySync.delGrpApplication(groupId);
-    await social.deletedChats.delete(groupId);
-  }
-
   async #retract({ msgId, msgType, retractMsgId, sender, receiver, ts }: ReceivedMessage): Promise<void> {
     const { store, session } = this.parts;
     if (msgType === 'echo') return store.endRecall(retractMsgId, Number(ts));
@@ -204,16 +197,13 @@ export class Receiver {
         if (customType === 'meeting-invite' && message.chatType === 'chat') meetingInvitation(message);
         if (type !== 'link') return undefined;
       }
-      if (message.msgType !== 'notify-groupmember' && message.msgType !== 'notify-groupinfo') {
-        return readArrival(message, session.userId, store.nameOf);
-      }
+      if (!isNotice(message)) return readArrival(message, session.userId, store.nameOf);
       const text = await this.#noticeText(message);
       if (!text) return undefined;
-      const { groupNotifyText } = session.social;
       const arrival = readArrival(message, session.userId, store.nameOf, text);
       // Whoever leaves a group wants no new chat that says so.
-      if (groupNotifyText.isOwnLeaving(message) && !store.conversationOf(arrival.conversationId)) return undefined;
-      return { ...arrival, isAboutOthers: !groupNotifyText.isAboutSelf(message) };
+      if (this.#notices.isOwnLeaving(message) && !store.conversationOf(arrival.conversationId)) return undefined;
+      return { ...arrival, isAboutOthers: !this.#notices.isAboutSelf(message) };
     } catch (error) {
       if (error instanceof SignedOut) throw error;
       log.error(`${message.msgId} can't be shown:`, error);
@@ -221,47 +211,13 @@ export class Receiver {
     }
   }
 
-  async #noticeText(message: Extract<ReceivedMessage, { msgType: 'notify-groupmember' | 'notify-groupinfo' }>): Promise<string> {
-    const { social, userId } = this.parts.session;
-    if (message.msgType === 'notify-groupinfo') {
-      if (!Number(message.op)) return '';
-      const text = await social.groupNotifyText.buildGroupInfoNotifyText(message);
-      await this.#changeGroup(message);
-      await this.#insist(() => social.changedGroups.add(message.groupId));
-      return text ?? '';
-    }
-    const { groupId, op, operatorId, userList } = message.content;
-    const text = await social.groupNotifyText.buildMemberNotifyText(message);
-    // A new group is fetched with its first message.
-    if (String(op) !== '0') await this.#insist(() => social.changedGroups.add(groupId));
-    // A new group is news for those whom somebody else took in.
-    const isOwnGroup = String(op) === '0' && (operatorId === userId || !userList.some(({ nickId }) => nickId === userId));
-    return isOwnGroup || social.groupActions.hasNamed(groupId, userList.map(({ nickId }) => nickId)) ? '' : text;
-  }
-
-  async #changeGroup({ op, groupId: grpID, groupName, invite, managerId }: GroupNotice): Promise<void> {
-    const { store, session } = this.parts;
-    const { database } = session;
-    switch (Number(op)) {
-      case GROUP_OP.DISMISSED:
-        await database.setGroupState({ grpID, state: 1 });
-        await session.social.groupNotifySync.delGrpApplication(grpID);
-        break;
-      case GROUP_OP.CHANGED:
-        if (groupName) {
-          await database.setGroupName({ grpID, groupName });
-          await store.renameGroup(grpID, groupName);
-        }
-        if (invite) await database.setInvitationApproval({ groupId: grpID, invite });
-        break;
-      case GROUP_OP.NEW_MANAGER:
-        await database.setGroupManager({ grpID, managerId });
-        // Who wants to join waits for somebody else now.
-        if (String(managerId) !== session.userId) await session.social.groupNotifySync.delGrpApplication(grpID);
-        break;
-      default:
-        log.info('Unkown Group Control OP is ', op);
-    }
+  /** Does what the notice tells; empty where the chat shows nothing of it. */
+  async #noticeText(notice: Notice): Promise<string> {
+    const { changedGroups } = this.parts.session.social;
+    const outdated = await this.#notices.apply(notice);
+    const text = await this.#notices.textOf(notice);
+    if (outdated) await this.#insist(() => changedGroups.add(outdated));
+    return text;
   }
 
   /** Shows the messages, then stores them with their conversations and the mark in one call. */

@@ -1,10 +1,7 @@
 import { shallowReactive } from 'vue';
 import { getDefultUrl } from '@/common/defaultPicture';
-import { timeOf, updateManagerToFirst } from '../people/names';
+import { firstMembers } from '../people/groups/firstMembers';
 import type { Session } from '../session';
-
-/** So many members stand for a group without a picture. */
-const SHOWN = 4;
 
 /** The pictures of the members who stand for their group. */
 export function groupFaces(session: () => Session) {
@@ -20,11 +17,7 @@ export function groupFaces(session: () => Session) {
         database.queryMemberUsers(groupId),
       ]);
       const pictures = new Map(users.map(({ user_id, image_url }) => [user_id, image_url]));
-      members.sort(
-        (a, b) => timeOf(a.join_time) - timeOf(b.join_time) || (a.nick_name ?? '').localeCompare(b.nick_name ?? ''),
-      );
-      const shown = updateManagerToFirst(members, group?.manager_id).slice(0, SHOWN);
-      const next = shown.map(({ user_id }) => pictures.get(user_id) || getDefultUrl(user_id));
+      const next = firstMembers(members, group?.manager_id).map(({ user_id }) => pictures.get(user_id) || getDefultUrl(user_id));
       if (faces.get(groupId)?.join() !== next.join()) faces.set(groupId, next);
     },
   };

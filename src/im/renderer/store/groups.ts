@@ -15,6 +15,12 @@ export function groups(session: () => Session) {
       const groups = await session().database.queryGroupList();
       return new Set(groups.flatMap(({ group_id, group_state }) => (group_state === 1 ? [] : group_id!)));
     },
+    /** Whether the user keeps the group: an ordinary one that is saved. */
+    async isMyGroup(groupId: string): Promise<boolean> {
+      const [group] = await session().database.queryGroup(groupId);
+      return group?.group_type === 0 && Boolean(group.save_to_group_mode);
+    },
+    keepGroup: (groupId: string, isKept: boolean) => session().social.groupSettings.keepGroup(groupId, isKept),
     createGroup: (people: readonly AnyPerson[], name: string) => actions().create(people, name),
     inviteToGroup: (groupId: string, people: readonly AnyPerson[], reason?: string) => actions().invite(groupId, people, reason),
     changeGroupName: (groupId: string, name: string) => actions().rename(groupId, name),

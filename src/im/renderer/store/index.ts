@@ -140,22 +140,6 @@ export const useImsnsStore = defineStore('imsns', () => {
       await Promise.all([chats.openConversation(chat), mentioning.deleteAtArr(chat.id)]);
     },
 
-    /** Puts a chat group among those that the user keeps, or takes it out; true when the server has done it. */
-    async keepGroup(groupId: string, isKept: boolean): Promise<boolean> {
-      const { database, social: network } = session();
-      const isDone = await network.groupHelper.keepGroup(groupId, isKept);
-      if (isDone) {
-        await database.setSaveToGroupMode(groupId, isKept ? 1 : 0);
-        await network.groups.showStored();
-      }
-      return isDone;
-    },
-    /** Whether the user keeps the group: an ordinary one that is saved. */
-    async isMyGroup(groupId: string): Promise<boolean> {
-      const [group] = await session().database.queryGroup(groupId);
-      return group?.group_type === 0 && Boolean(group.save_to_group_mode);
-    },
-
     updateConversationListSpec: (record: ConversationRecord) => list.updateConversations([record]),
     /** Lists a conversation that begins without a message. One with a person that is listed stays as it is. */
     async ConvListFromFriendList(record: ConversationRecord): Promise<void> {

@@ -139,11 +139,36 @@ export interface ReceivedCard extends ReceivedBase {
   msgType: 'vcard-temp';
 }
 
+/** What a notice about members tells: `op`. */
+export const MEMBER_OP = {
+  CREATED: '0',
+  DISMISSED: '1',
+  REMOVED: '2',
+  /** Somebody has brought them in, */
+  ADDED: '3',
+  /** the manager has, */
+  ADDED_BY_MANAGER: '4',
+  /** or they came by the group's code. */
+  SCANNED: '5',
+  LEFT: '6',
+  /** No other than `ADDED`. */
+  ADDED_TOO: '7',
+  /** Whoever reads it has invited the others. */
+  OWN: '8',
+  SEARCHED: '13',
+  /** The manager has agreed to them; `data` names who has invited them. */
+  APPROVED: '14',
+} as const;
+
+/** `joinMode` of somebody who has searched for the group's class. */
+export const JOINED_BY_SEARCH = '2';
+
+/** What happened to a group's members. */
 export interface MemberNotice extends ReceivedBase {
   msgType: 'notify-groupmember';
   content: {
     groupId: string;
-    /** "0" created, "2" removed, "3" invited, "6" left. */
+    /** Out of `MEMBER_OP`. */
     op: string;
     /** The group's kind, its `grpTags`. */
     type: string;
@@ -154,9 +179,13 @@ export interface MemberNotice extends ReceivedBase {
   };
 }
 
+/** What a notice about a group itself tells: `op`. Of what has changed, `groupName` or `invite` is given. */
+export const GROUP_OP = { DISMISSED: 1, CHANGED: 2, NEW_MANAGER: 3 } as const;
+
+/** What happened to a group itself. */
 export interface GroupNotice extends ReceivedBase {
   msgType: 'notify-groupinfo';
-  /** 1 dismissed, 2 changed (`groupName` or `invite` is given), 3 a new manager. */
+  /** Out of `GROUP_OP`. */
   op: number;
   groupId: string;
   groupName?: string;

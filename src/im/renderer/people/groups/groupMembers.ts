@@ -4,7 +4,7 @@ import { scopedLogger } from '@/framework/common/logger';
 import type { Id } from '../../../common/databaseRecords';
 import { SignedOut } from '../../database';
 import type { SnsClient } from '../../sns/client';
-import type { GroupInfo, MemberEntry } from '../../sns/operations';
+import type { GroupInfo, MemberEntry, OtherUser } from '../../sns/operations';
 import { fetchChanges } from '../../sns/pages';
 import { GROUP_PICTURE, type HeadInfoCache } from '../headInfo';
 import { memberName, updateManagerToFirst } from '../names';
@@ -81,6 +81,30 @@ export class GroupMembers {
     }
   }
 
+  /** An empty record where the server doesn't tell. */
+  async fetchGroupInfo(grpID: string): Promise<Partial<GroupInfo>> {
+    return (await this.sns.ask('IGroup/getGroupInfo', { grpID }))?.groupInfo ?? {};
+  }
+
+  /** Stores what the members are called, and nothing else of them. What is known already stays. */
+  async storeNames(grpID: string, rCY?: string): Promise<void> {
+    const { database, root } = this.parts;
+    const { entries } = await this.#fetchMembers({ grpID, rCY, oldVersion: '' });
+    const near = entries
+      .filter(({ siteID }) => siteID === root.userInfo.siteId)
+      .map((member) => ({ ...member, userID: member.mbUIDStr, nickName: member.userNickname }));
+    const users = [...near, ...(await this.#elsewhere(entries, root.userInfo.siteId))];
+
+    const rows = await database.queryUsersByIds(users.map(({ userID }) => userID));
+    const stored = new Map(rows.map((row) => [row.user_id, row]));
+    for (const { userID, nickName, imageURL, imageURLDownload } of users) {
+      const userId = String(userID);
+      const row = stored.get(userId);
+      if (!row) await database.saveUser({ userId, nickName, imageUrl: imageURL, imageUrlDownload: imageURLDownload });
+      else if (!row.nick_name && nickName) await database.setUserNick({ userId, nickName });
+    }
+  }
+
   /** The user is in the group no longer. */
   async leaveGroup(grpID: string): Promise<void> {
     await this.#inTurn(grpID, () => this.parts.database.setGroupState({ grpID, state: GONE }));
@@ -98,12 +122,7 @@ export class GroupMembers {
     const [stored] = await database.queryGroup(grpID);
     // With the group its members may have gone, while their version stayed.
     const oldVersion = stored ? await database.getVersion(grpID) : '';
-    const { entries, version, isPartial } = await fetchChanges(
-      this.sns,
-      'IGroup/getGrpMemberList',
-      { grpID, oldVersion, rCY: group.rCY },
-      ({ grpMemberList }) => grpMemberList,
-    );
+    const { entries, version, isPartial } = await this.#fetchMembers({ grpID, oldVersion, rCY: group.rCY });
     // A group without its members would pass for a known one.
     if (isPartial && !entries.length) return false;
     for (const { state, mbUIDStr } of entries) {
@@ -118,13 +137,19 @@ export class GroupMembers {
     return !isPartial;
   }
 
+  #fetchMembers(group: { grpID: string; oldVersion: string; rCY?: string }) {
+    return fetchChanges(this.sns, 'IGroup/getGrpMemberList', group, ({ grpMemberList }) => grpMemberList);
+  }
+
+  /** Those of other sites than this one, as their own servers know them. */
+  async #elsewhere(entries: readonly MemberEntry[], site: number | undefined): Promise<OtherUser[]> {
+    const people = entries.filter(({ siteID }) => siteID !== site).map(({ mbUIDStr: id, siteID }) => ({ id, siteID }));
+    return (await getOtherUserInfo(this.sns, people)).users;
+  }
+
   /** Adds what other sites and the database know about the members. */
   async #complete(entries: MemberEntry[], groupSite: number | undefined) {
-    const foreign = entries.filter(({ siteID }) => siteID !== groupSite);
-    const { users } = await getOtherUserInfo(
-      this.sns,
-      foreign.map(({ mbUIDStr: id, siteID }) => ({ id, siteID })),
-    );
+    const users = await this.#elsewhere(entries, groupSite);
     const found = new Map(users.map((user) => [String(user.userID), user]));
     const rows = await this.parts.database.queryUsersByIds(entries.map(({ mbUIDStr }) => mbUIDStr));
     const stored = new Map(rows.map((row) => [row.user_id, row]));

@@ -3,13 +3,11 @@ import { i18n } from '@/langs';
 import { commaOf } from '@/langs/lists';
 import type { Id } from '../../../common/databaseRecords';
 import type { HeadInfoCache } from '../headInfo';
-import { isNoNickName, memberName, timeOf, updateManagerToFirst } from '../names';
+import { isNoNickName, memberName, updateManagerToFirst } from '../names';
 import type { SocialParts } from '../parts';
 import type { ChangedGroups } from './changedGroups';
+import { firstMembers } from './firstMembers';
 import type { GroupMembers } from './groupMembers';
-
-/** So many members stand for their group. */
-const SHOWN = 4;
 
 type Members = Awaited<ReturnType<SocialParts['database']['queryMembers']>>;
 
@@ -27,11 +25,7 @@ export class GroupService {
     const [group] = await this.parts.database.queryGroup(groupId);
     if (group?.group_name?.trim()) return group.group_name;
     const members = await this.parts.database.queryMembers(groupId);
-    members.sort(
-      (a, b) => timeOf(a.join_time) - timeOf(b.join_time) || (a.nick_name ?? '').localeCompare(b.nick_name ?? ''),
-    );
-    return updateManagerToFirst(members, group?.manager_id)
-      .slice(0, SHOWN)
+    return firstMembers(members, group?.manager_id)
       .map((member) => isNoNickName(memberName(member)))
       .join(commaOf(i18n.locale));
   }
@@ -40,7 +34,7 @@ export class GroupService {
   getGroupList(): Promise<(GroupListItem & { groupMerber: (Members[number] & { image_url: string })[] })[]> {
     return Promise.all(
       this.parts.store.groupList.map(async (group) => {
-        const members = (await this.getGourpMember(group.grpID, group.grpManagerUID)).slice(0, SHOWN);
+        const members = firstMembers(await this.parts.database.queryMembers(group.grpID), group.grpManagerUID);
         const groupMerber = await Promise.all(
           members.map(async (member) => ({
             ...member,
@@ -52,6 +46,7 @@ export class GroupService {
     );
   }
 
+  /** All members, the manager first. Nothing asks for them yet. */
   async getGourpMember(groupId: Id, managerId: Id): Promise<Members> {
     return updateManagerToFirst(await this.parts.database.queryMembers(groupId), managerId);
   }
