@@ -30,11 +30,29 @@ export function useVirtualizer(options: () => Given) {
     changes.value++;
   });
   onScopeDispose(virtualizer._didMount());
-  onMounted(virtualizer._willUpdate);
-  onUpdated(virtualizer._willUpdate);
+
+  /** Rows of the drawing that is going on. */
+  let drawn: HTMLElement[] = [];
+  function update(): void {
+    const rows = drawn;
+    drawn = [];
+    for (const row of rows) virtualizer.measureElement(row);
+    virtualizer._willUpdate();
+  }
+  onMounted(update);
+  onUpdated(update);
 
   return {
     virtualizer,
+    /**
+     * The `ref` of each row whose height isn't known. They are measured together once all are there: one by one, each would
+     * have the whole page laid out anew. It is one function for all rows: another one would be another look at each of
+     * them, whenever one changes.
+     */
+    measure(row: unknown): void {
+      if (row) drawn.push(row as HTMLElement);
+      else virtualizer.measureElement(null);
+    },
     rows: computed(() => (changes.value < 0 ? [] : virtualizer.getVirtualItems())),
     height: computed(() => (changes.value < 0 ? 0 : virtualizer.getTotalSize())),
   };
