@@ -78,6 +78,14 @@ test.each([true, false])('a meeting without a day is not sent (new: %s)', (isNew
   expect(verifyConfInfo(plan, isNew)?.text).toContain('CONF_SELECT_MEETING_START_TIME');
 });
 
+test('a time that the clocks leave out is none, unless a zone was picked that has it', () => {
+  vi.stubEnv('TZ', 'Europe/Berlin');
+  const plan = (timeZone: string) => planOf({ ...newSchedule(), topic: 'Tea', date: '2027/03/28', time: '02:30', timeZone });
+  expect(verifyConfInfo(plan(''), true)?.text).toContain('CONF_SELECT_MEETING_START_TIME');
+  expect(plan('GMT+01:00 Rome').startTime).toBe(Date.parse('2027-03-28T01:30Z'));
+  vi.unstubAllEnvs();
+});
+
 test('a meeting that is moved keeps the time on the clock of whoever moves it, or of the zone that was picked', () => {
   vi.stubEnv('TZ', 'Europe/Berlin');
   const moved = (startTime: string, timeZone: string, date: string) => {

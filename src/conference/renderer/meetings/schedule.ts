@@ -64,12 +64,11 @@ export const zoneOf = (schedule: Schedule): string =>
 
 export function planOf(schedule: Schedule): MeetingPlan {
   const { durationH, durationM, mediaType, joinType, participants } = schedule;
-  const timeZone = zoneOf(schedule);
   return {
     topic: schedule.topic,
-    startTime: instantOf(schedule, timeZone),
+    startTime: instantOf(schedule, schedule.timeZone),
     duration: 60 * durationH + durationM,
-    timeZone,
+    timeZone: zoneOf(schedule),
     mediaType,
     joinType,
     type: CONF_CREATE_TYPE.SCHEDULE_CONF,
