@@ -264,6 +264,10 @@ describe('in a meeting', () => {
       await soon(() => expect([omar.microphone.isOn, omar.conference.getLocalUser()!.mic]).toEqual([enableMic === 1, enableMic]));
       expect(omar.events.at(-1)).toMatchObject(['onUserUpdate', [{ mic: enableMic }]]);
     }
+    // The headset that has just been switched on is pulled out.
+    omar.microphone.turnOff();
+    expect(omar.conference.getLocalUser()!.mic).toBe(0);
+    expect(omar.events).toContainEqual(['onDevicesFailed', ['microphone']]);
     omar.page.isDeaf = false;
     omar.page.cut();
   });

@@ -231,10 +231,11 @@ export class Meeting {
     try {
       if (!on) capture.turnOff();
       else if (await capture.turnOn()) return [{ code: DEVICE_FAILED, msg: `No ${device} gives anything` }];
-      return await this.#tellDevices();
     } finally {
       this.#switching--;
     }
+    // The server may take its time to hear of it, and the device may go meanwhile.
+    return this.#tellDevices();
   }
 
   startShare(params: StartShareParams): Promise<Answered> {
