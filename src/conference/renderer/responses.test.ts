@@ -14,3 +14,11 @@ test.each([
   const response = responseHandler('createConf', { code, msg: '' });
   expect([hashandledErrCode(response), toast.mock.calls.length]).toEqual([isTold, reasons]);
 });
+
+test('what lists ask for by themselves fails with one word, until it has been answered', () => {
+  const codes = [503, 503, 0, 503].map((code) => {
+    responseHandler('getConferenceList', { code, msg: '' });
+    return toast.mock.calls.length;
+  });
+  expect(codes).toEqual([1, 1, 1, 2]);
+});

@@ -56,12 +56,21 @@ const FORM_TOASTS: Record<string, string> = {
 
 const logger = scopedLogger('responses', 'conference');
 
+/** Lists ask for these by themselves, again and again: a reason is told once, until they are answered. */
+const REPEATED = ['getConferenceList', 'checkRelations'];
+const told = new Map<string, ConfResponse['code']>();
+
 /** Every answer passes here first: it is logged, and what no caller tells of is told. `name`: what was asked for. */
 export function responseHandler<Response extends ConfResponse>(name: string, response: Response): Response {
   const { code } = response;
-  if (code === 0) return response;
+  if (code === 0) {
+    told.delete(name);
+    return response;
+  }
   logger.info(`[responseHandler] ${name}, response code:`, code);
-  if (TOASTS[code]) toast(i18n.t(TOASTS[code]), 'error');
+  if (!TOASTS[code] || told.get(name) === code) return response;
+  toast(i18n.t(TOASTS[code]), 'error');
+  if (REPEATED.includes(name)) told.set(name, code);
   return response;
 }
 
