@@ -115,8 +115,17 @@ it('what was typed for a meeting stays until the service takes it', async () => 
   await lena.main.waitForSelector('text/Network error. Check your network settings.');
   await startAgain();
   expect(await topic.evaluate((field) => (field as HTMLInputElement).value)).toBe('Picnic');
+
+  // Who plans the next one while the form still glides away gets a new form.
+  const opensAgain = lena.main.evaluate(async () => {
+    while (!document.querySelector('.conf-drawer-place[class*="-leave-active"]')) await new Promise(requestAnimationFrame);
+    document.querySelector<HTMLElement>('.meetings-actions button:last-child')!.click();
+  });
   await lena.click('button', 'OK');
+  await opensAgain;
   await lena.main.waitForSelector('text/Scheduled meetings (1)');
+  const next = await lena.see('textbox', 'Topic');
+  expect(await next.evaluate((field) => (field as HTMLInputElement).value)).toBe('');
 });
 
 it('the list says when it can not be read; an old access token is renewed by itself; beside a drawer everything works', async () => {
