@@ -4,8 +4,11 @@ import { Sending } from './sending';
 import { readState, type Signal, type State } from './signals';
 import type { RemoteSound } from './sound';
 
-/** Milliseconds until the next try of a connection that doesn't come about; each wait is twice the one before. */
-const PATIENCE = { first: 3000, most: 24_000 };
+/**
+ * Milliseconds until the next try of a connection that doesn't come about; each wait is twice the one before. A try ends the
+ * one before: slow lines need `most`, and nobody waits longer than that once there is a way.
+ */
+const PATIENCE = { first: 3000, most: 8000 };
 /** Milliseconds after which somebody counts as lost who was never reached. */
 const NEVER_REACHED = 8000;
 
