@@ -5,8 +5,8 @@ const FIRST_PAUSE = 2000;
 const LONGEST_PAUSE = 60_000;
 
 /**
- * Tasks that need a server's answer. What fails is done again after growing pauses, also after a restart, until it succeeds;
- * a newer task of the same key takes its place.
+ * Tasks that need a server's answer, whatever the person looks at meanwhile. What fails is done again after growing pauses,
+ * also after a restart, until it succeeds; a newer task of the same key takes its place.
  */
 export class UntilDone<Task> {
   #waiting = new Map<string, Task>();

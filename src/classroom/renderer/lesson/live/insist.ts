@@ -4,7 +4,10 @@ import type { WatchCallback } from 'vue';
 const PAUSE = 1000;
 const LONGEST_PAUSE = 15_000;
 
-/** Asks again and again until there is an answer, as long as one is wanted. Without any the promise ends with nothing. */
+/**
+ * For what a lesson can't go on without: asks again and again until there is an answer, as long as one is wanted. Without any
+ * the promise ends with nothing.
+ */
 export async function insist<Answer>(
   ask: () => Promise<Answer | undefined>,
   isWanted: () => boolean,
