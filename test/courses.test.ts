@@ -220,6 +220,10 @@ test('whoever can not change or delete a lesson reads the true reason', async ()
   };
   await choose('Edit');
   await fill(lena, 'textbox', 'Name', 'Rooks');
+  // A notification leads them away for a moment.
+  await lena.main.evaluate(() => (location.hash = '#/myContact'));
+  await lena.see('heading', 'My contacts');
+  await lena.main.evaluate(() => history.back());
   classroom.setTutor('lena', { approveStatus: 2 });
   await lena.click('button', 'OK');
   await lena.see('heading', 'Application under review');

@@ -44,7 +44,13 @@ test('a student watches a lesson later, with what came before and after a break 
   await mei.click('button', 'Desk');
   await mei.click('button', 'Online classroom');
   await mei.click('link', 'Physics Class: Class');
+  const { control } = world.service;
+  control.fault({ path: '/live/video', refuse: true });
   await mei.click('button', 'REPLAY');
+  await reads(mei.main, 'Unable to retrieve display content. Please try again.');
+  control.clearFaults();
+  await mei.click('button', 'REFRESH');
+  await mei.see('button', 'Pause');
   const { main } = mei;
   await main.evaluate(await pageScript('senses.ts', 'senses'));
   const video = (await main.waitForSelector('dialog video'))! as ElementHandle<HTMLVideoElement>;

@@ -1,15 +1,10 @@
-import { computed, onActivated, onDeactivated, ref, watch } from 'vue';
+import { computed } from 'vue';
+import { useAskAgain } from '@/ui/askAgain';
 import { PLAYBACK_STATUS, RESULT_CODE, type SectionInfo } from '../../../common/records';
 import { api } from '../../server/api';
 
-/** Milliseconds between two looks. */
-const PAUSE = 3000;
-
 /** While the page shows lessons whose video is being made, it finds out by itself what has become of it. */
 export function followVideos(lessons: () => readonly SectionInfo[], made: (lesson: SectionInfo) => void): void {
-  const isShown = ref(true);
-  onActivated(() => (isShown.value = true));
-  onDeactivated(() => (isShown.value = false));
   const awaited = computed(() => lessons().filter(({ playbackStatus }) => playbackStatus === PLAYBACK_STATUS.IN_THE_MAKING));
 
   async function look(): Promise<void> {
@@ -19,12 +14,5 @@ export function followVideos(lessons: () => readonly SectionInfo[], made: (lesso
       if (answer.data.playbackStatus !== PLAYBACK_STATUS.IN_THE_MAKING) made(answer.data);
     }
   }
-  watch(
-    () => isShown.value && awaited.value.length > 0,
-    (isAwaited, _before, onCleanup) => {
-      if (!isAwaited) return;
-      const timer = setInterval(() => void look(), PAUSE);
-      onCleanup(() => clearInterval(timer));
-    },
-  );
+  useAskAgain(() => awaited.value.length > 0, look);
 }

@@ -8,11 +8,12 @@ const loadedTo = (end: number) => ({ length: end ? 1 : 0, start: () => 0, end: (
 
 test.each([
   { what: 'nothing is loaded', from: 0, loaded: 0, ends: 3 },
+  { what: 'nobody knows yet how long it is', from: 0, loaded: 0, duration: NaN, ends: 0 },
   { what: 'the gap lies ahead', from: 0, loaded: 5.1, ends: 3 },
   { what: 'the next seconds are there', from: 0, loaded: 5, ends: 0 },
   { what: 'the beginning is long over', from: 20.5, loaded: 0, ends: 0 },
-])('a video that hangs goes on behind the gap: $what', ({ from, loaded, ends }) => {
-  const video = { buffered: loadedTo(loaded), currentTime: 0, duration: 60, paused: false };
+])('a video that hangs goes on behind the gap: $what', ({ from, loaded, duration = 60, ends }) => {
+  const video = { buffered: loadedTo(loaded), currentTime: 0, duration, paused: false };
   const guard = createStallGuard(() => video, 5);
   guard.start(from);
   vi.advanceTimersByTime(6000);

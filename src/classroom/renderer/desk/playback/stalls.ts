@@ -25,7 +25,7 @@ export function createStallGuard(video: () => Playing, patience: number) {
         const playing = video();
         const { buffered, currentTime, duration, paused } = playing;
         const loaded = buffered.length ? buffered.end(0) : 0;
-        if (paused || (loaded && loaded - currentTime <= ENOUGH) || ++next >= duration) stop();
+        if (paused || (loaded && loaded - currentTime <= ENOUGH) || !(++next < duration)) stop();
         else playing.currentTime = next;
       }, 1000);
     },
