@@ -103,7 +103,11 @@ test('what the service could not be asked for is not told to be nothing, and com
 test('a trial begins with the agreement, waits for the network, and can become the full certification', async () => {
   const mei = await openDesk('mei', 'Mei Rivers');
   await mei.click('button', 'Online classroom');
+  world.service.control.fault({ path: '/classroom/edu/edge/ecocs/v1/teacher/trialDays', refuse: true, times: 1 });
   await wantCourse(mei);
+  // Nobody can begin what the service hasn't described yet.
+  await says(mei, 'Unable to connect to the server. Try again later.');
+  expect(await mei.main.$('::-p-text(START TRIAL)')).toBeNull();
   await mei.click('button', 'START TRIAL (14 DAYS)');
   await agree(mei);
   const startAgain = await world.stopService();
@@ -113,6 +117,16 @@ test('a trial begins with the agreement, waits for the network, and can become t
   await mei.click('button', 'OK');
   await says(mei, 'Online classroom trial started. Enjoy teaching!');
   // And goes on with what they wanted.
+  await mei.see('heading', 'Create course');
+  await mei.click('button', 'CANCEL');
+
+  // One that has begun already, by a try whose answer was lost, is no failure.
+  const { classroom } = world.service.control;
+  classroom.setTutor('mei', { approveStatus: -1, enableStatus: 0 });
+  await wantCourse(mei);
+  const start = await mei.see('button', 'START TRIAL (14 DAYS)');
+  classroom.setTutor('mei', { trialStatus: 1 });
+  await start.click();
   await mei.see('heading', 'Create course');
   await mei.click('button', 'CANCEL');
 

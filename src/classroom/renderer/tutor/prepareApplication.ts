@@ -8,7 +8,7 @@ import { api } from '../server/api';
 import { classroomEventBus, type ClassroomEvents } from '../server/eventBus';
 import { classroomReporter } from '../server/reports';
 import { useClassroomStore } from '../server/store';
-import type { SettleInPage } from './gate';
+import { gateWay, type SettleInPage } from './gate';
 import { tellFailure } from '../components/tell';
 
 type TeacherType = ValueOf<typeof TeacherType>;
@@ -20,8 +20,15 @@ const { AUTOMATIC } = AccreditationSource;
 /** Milliseconds in which the person reads that their trial has begun, before the client goes on with what they wanted. */
 const READING = 1000;
 
-/** How somebody applies. `open` and `close` are the dialog's; each operation ends when the person has the next word. */
-export function prepareApplication({ open, close }: { open(page: SettleInPage): void; close(): void }) {
+interface Dialog {
+  open(page: SettleInPage): void;
+  close(): void;
+  /** The person has closed it since the operation began: they don't want to go on. */
+  isLeft(): boolean;
+}
+
+/** How somebody applies. Each operation ends when the person has the next word. */
+export function prepareApplication({ open, close, isLeft }: Dialog) {
   const store = useClassroomStore();
 
   const reportFailure = (reason: string) =>
@@ -54,6 +61,7 @@ export function prepareApplication({ open, close }: { open(page: SettleInPage): 
 
   async function handleTrialApplication(): Promise<void> {
     if (store.needSignAgreement && !(await getAgreementSignStatus())) return;
+    if (isLeft()) return;
     if (store.needSignAgreement) open('SignAgreement');
     else await trialTeacherApplication();
   }
@@ -63,8 +71,7 @@ export function prepareApplication({ open, close }: { open(page: SettleInPage): 
     form.append('requestBody', JSON.stringify({ applyChannel: 1 }));
     form.append('trialStatus', String(TRIAL));
     const answer = await api.createTeacherApplication(form).catch(() => undefined);
-    if (answer?.result.resultCode !== 0) {
-      tellFailure(answer);
+    if (answer?.result.resultCode !== 0 && !(await mayTeach(answer, false))) {
       return classroomReporter.reportTrialApplication(AUTOMATIC, ReportResult.FAILED);
     }
     store.updatedApplyCondition({ isTeacher: true, teacherEnableStatus: 1 });
@@ -73,6 +80,18 @@ export function prepareApplication({ open, close }: { open(page: SettleInPage): 
     toast(i18n.t('KVT_Trial_Apply_Success'), 'success');
     close();
     classroomReporter.reportTrialApplication(AUTOMATIC, ReportResult.SUCCEED);
+  }
+
+  /**
+   * Whether somebody teaches already whose application was refused: an earlier one may have been taken, and its answer lost.
+   * All others are told why it was refused.
+   */
+  async function mayTeach(refusal: unknown, fromTrial: boolean): Promise<boolean> {
+    const teacher = refusal ? await api.getTeacher().catch(() => undefined) : undefined;
+    const way = teacher && gateWay(teacher, fromTrial);
+    if (way === 'SettleInApplying' || way === 'SettleInStop') open(way);
+    else if (way !== 'pass') tellFailure(refusal);
+    return way === 'pass';
   }
 
   async function handleFormalApplication(): Promise<void> {
@@ -102,6 +121,7 @@ export function prepareApplication({ open, close }: { open(page: SettleInPage): 
   }
 
   async function formalApplication(): Promise<void> {
+    if (isLeft()) return;
     if (store.needSignAgreement || store.needRealName || store.needUploadCertificate) open('SettleInStep');
     else await submitFormalApplication();
   }
@@ -113,7 +133,7 @@ export function prepareApplication({ open, close }: { open(page: SettleInPage): 
     form.append('requestBody', JSON.stringify({ applyChannel: 1, trialStatus: FOMAL, contact: contact || undefined }));
     const answer = await api.createTeacherApplication(form).catch(() => undefined);
     if (answer?.result.resultCode === 0) open('SettleInApplying');
-    else tellFailure(answer);
+    else if (await mayTeach(answer, true)) close();
   }
 
   /** Finds out where the agreement is, or that nothing is to be signed. False when the service doesn't say. */

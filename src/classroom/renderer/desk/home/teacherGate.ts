@@ -1,4 +1,5 @@
 import { inject, type InjectionKey } from 'vue';
+import { turns } from '@/common/turns';
 import { scopedLogger } from '@/framework/renderer';
 import type { ClassroomEvents } from '../../server/eventBus';
 import { useClassroomStore } from '../../server/store';
@@ -22,15 +23,18 @@ const log = scopedLogger('teacherGate', 'desk');
  */
 export function useTeacherGate() {
   const enter = inject(TEACHER_GATE)!;
+  const begin = turns();
   return async (work: (teacher: Teacher) => unknown, resume?: keyof ClassroomEvents): Promise<void> => {
+    const isCurrent = begin();
     let teacher: Teacher;
     try {
       teacher = await enter();
     } catch {
       log.info('teacher status is abnormal');
-      if (resume) useClassroomStore().eventBeforeApply = resume;
+      useClassroomStore().eventBeforeApply = resume ?? '';
       return;
     }
-    await work(teacher);
+    // Whoever presses again while the answer takes its time wants it once.
+    if (isCurrent()) await work(teacher);
   };
 }

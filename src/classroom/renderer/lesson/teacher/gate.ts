@@ -14,8 +14,8 @@ export function createGate(settleIn: Readonly<ShallowRef<InstanceType<typeof Set
       const gate = settleIn.value!;
       try {
         return await gate.startApplyEvent();
-      } catch {
-        if (!gate.isOpen) throw new NoEntry('KVT_Liveportal_stuOpeErrorTips');
+      } catch (error) {
+        if (!gate.isOpen) throw new NoEntry((error as Error).message);
         await isClosed;
         throw new NoEntry('');
       }

@@ -1,6 +1,6 @@
 import type { Answer, TeacherStatus } from '../../../common/records';
 import { request } from '../request';
-import { bodyOf, type With } from './answers';
+import { bodyOf, resultOf, type With } from './answers';
 import { classroomApiPaths as paths } from './paths';
 
 interface Applicable {
@@ -13,7 +13,7 @@ interface Applicable {
   needUploadCertificate: boolean;
 }
 
-interface TrialDays {
+export interface TrialDays {
   trialDay: number;
   /** Most people in a lesson. */
   numberLimit: number;
@@ -28,7 +28,7 @@ interface CertificateTypes {
 /** The way to teaching. */
 export const teacherCalls = {
   getTeacher: () =>
-    bodyOf(
+    resultOf(
       'get teacher Application Status',
       request.get<With<TeacherStatus & { organizations: { orgId: string; orgName: string }[] }>>(paths.getTeacher),
     ),
@@ -36,25 +36,25 @@ export const teacherCalls = {
   isTeacherApplicable: () => bodyOf('isTeacherApplicable', request.get<With<Applicable>>(paths.isTeacherApplicable)),
 
   createTeacherApplication: (form: FormData) =>
-    bodyOf('create Teacher Application', request.post<Answer>(paths.createTeacherApplicationV2, form)),
+    resultOf('create Teacher Application', request.post<Answer>(paths.createTeacherApplicationV2, form)),
 
   getCertificateType: () =>
-    bodyOf('get CertificateType List', request.get<With<CertificateTypes>>(paths.getCertificateType)),
+    resultOf('get CertificateType List', request.get<With<CertificateTypes>>(paths.getCertificateType)),
 
-  getTrialDays: () => bodyOf('get TrialDays', request.get<With<TrialDays>>(paths.getTrialDaysUrl)),
+  getTrialDays: () => resultOf('get TrialDays', request.get<With<TrialDays>>(paths.getTrialDaysUrl)),
 
   getSignStatus: (given: { country: string; language: string; agreements: number[] }) =>
-    bodyOf('teacher get Sign Status', request.post<With<{ areementToSign: { url: string }[] }>>(paths.getSignStatus, given)),
+    resultOf('teacher get Sign Status', request.post<With<{ areementToSign: { url: string }[] }>>(paths.getSignStatus, given)),
 
   /** `rtnCode` 0: signed. The agreements are those that `getSignStatus` has given. */
   signAgreement: (given: { areementToSign: unknown }) =>
     bodyOf('sign agreement', request.post<{ rtnCode: number }>(paths.signAgreement, given)),
 
   scanId: (pictures: FormData) =>
-    bodyOf('scanId RealName', request.post<With<{ cipherId: string; name: string }>>(paths.scanId, pictures)),
+    resultOf('scanId RealName', request.post<With<{ cipherId: string; name: string }>>(paths.scanId, pictures)),
 
   verifyRealName: (given: { cipherId: string; name: string }) =>
-    bodyOf('verify RealName', request.post<Answer>(paths.verify, given)),
+    resultOf('verify RealName', request.post<Answer>(paths.verify, given)),
 
   /** `rtnCode` 0: answered; `status` 1: verified. */
   getRealNameStatus: () =>
