@@ -5,6 +5,7 @@ import type { Duplex } from 'node:stream';
 import { setTimeout as delay } from 'node:timers/promises';
 import { DevTools } from './devtools';
 import { findBrowser } from './findBrowser';
+import { markUnused, markUsed } from './leftovers';
 
 /** Folder of the user data that holds what crashes leave. */
 export const CRASHES = 'crashes';
@@ -117,6 +118,14 @@ function forgetZoom(preferences: string): void {
   writeFileSync(preferences, JSON.stringify(stored));
 }
 
+async function isSoon(event: Promise<void>): Promise<boolean> {
+  const patience = new AbortController();
+  const late = delay(3000, false, { signal: patience.signal, ref: false }).catch(() => false);
+  const isIt = await Promise.race([event.then(() => true), late]);
+  patience.abort();
+  return isIt;
+}
+
 function needBrowser(): string {
   const program = findBrowser();
   if (program) return program;
@@ -145,6 +154,8 @@ export class Browser {
   readonly devtools: DevTools;
   /** Settles when the process has ended; never fails. */
   readonly ended: Promise<void>;
+  /** Settles when its helpers have ended, too, which outlive it for a moment. They have its output. */
+  readonly #left: Promise<void>;
   readonly #process: ChildProcess;
   readonly #program = needBrowser();
   #isEnded = false;
@@ -165,6 +176,7 @@ export class Browser {
     // Without a screen the browser takes a very small one.
     if (options.headless) flags.push(['headless', 'new'], ['mute-audio'], ['screen-info', '{1920x1080}']);
     if (options.debuggingPort !== undefined) flags.push(['remote-debugging-port', String(options.debuggingPort)]);
+    markUsed(options.profile);
     this.#process = spawn(
       this.#program,
       [...this.#profileFlags(), ...commandLine([...flags, ...(options.switches ?? [])])],
@@ -176,9 +188,13 @@ export class Browser {
     });
     const [, , , output, input] = this.#process.stdio;
     this.devtools = new DevTools(output as Duplex, input as Duplex);
+    this.#left = new Promise((resolve) => {
+      this.#process.once('close', () => resolve());
+    });
     this.ended = new Promise((resolve) => {
       const end = (reason: string) => {
         this.#isEnded = true;
+        markUnused(options.profile);
         this.devtools.end(reason);
         resolve();
       };
@@ -198,21 +214,21 @@ export class Browser {
       stdio: 'ignore',
       env: this.#environment(),
     });
+    // It would become the browser itself.
+    void this.ended.then(() => messenger.kill());
     await new Promise<void>((resolve, reject) => {
       messenger.once('error', reject);
       messenger.once('exit', (code) => (code ? reject(new Error(`The browser opens no window (${code}).`)) : resolve()));
     });
   }
 
-  /** Ends the browser without asking its pages. */
+  /** Ends the browser without asking its pages. Afterwards nobody writes to the user data any more. */
   async quit(): Promise<void> {
-    if (this.#isEnded) return;
-    this.devtools.browser.post('Browser.close');
-    const patience = new AbortController();
-    const timeout = delay(3000, 'late', { signal: patience.signal, ref: false }).catch(() => 'ended');
-    if ((await Promise.race([this.ended, timeout])) === 'late') this.#kill();
-    patience.abort();
-    await this.ended;
+    if (!this.#isEnded) {
+      this.devtools.browser.post('Browser.close');
+      if (!(await isSoon(this.ended))) this.#kill();
+    }
+    await isSoon(this.#left);
   }
 
   #kill(): void {

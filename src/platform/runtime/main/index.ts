@@ -1,5 +1,6 @@
 import { join } from 'node:path';
 import { Browser, CRASHES, EXTENSION_FOLDER } from './browser';
+import { outliveLeftovers } from './leftovers';
 import type { Runtime, RuntimeOptions } from './types';
 
 export * from './types';
@@ -11,8 +12,10 @@ export { findBrowser } from './findBrowser';
  * is none.
  */
 export async function startRuntime(options: RuntimeOptions): Promise<Runtime> {
+  const profile = join(options.userData, 'browser');
+  await outliveLeftovers(profile);
   const browser = new Browser({
-    profile: join(options.userData, 'browser'),
+    profile,
     crashes: join(options.userData, CRASHES),
     extension: join(options.userData, EXTENSION_FOLDER),
     headless: options.headless ?? false,

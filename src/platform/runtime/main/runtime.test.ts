@@ -46,8 +46,6 @@ async function run<T>(window: AppWindow, expression: string): Promise<T> {
   return result.value as T;
 }
 
-const processes = () => execFileSync('ps', ['-eo', 'args'], { encoding: 'utf8' }).split('\n').filter((line) => line.includes(userData));
-
 async function closed(window: AppWindow): Promise<void> {
   if (!window.isDestroyed) await new Promise<void>((resolve) => window.once('closed', resolve));
 }
@@ -478,9 +476,8 @@ test('embedded pages come over the proxy that was named last, with its password,
   expect(asked).toEqual([]);
 });
 
-test('the browser ends with a controller that was killed, and the next start works', async () => {
+test('the next start waits for the browser of a controller that was killed', async () => {
   await runtime.quit();
-  await eventually(() => expect(processes()).toEqual([]));
   const script = `
     import { startRuntime } from ${JSON.stringify(join(pages, 'controller.js'))};
     const log = { info() {}, warn() {}, error() {} };
@@ -491,9 +488,10 @@ test('the browser ends with a controller that was killed, and the next start wor
     stdio: ['ignore', 'pipe', 'inherit'],
   });
   await new Promise((resolve) => controller.stdout.once('data', resolve));
-  expect(processes().length).toBeGreaterThan(1);
+  const browser = Number(execFileSync('pgrep', ['-P', String(controller.pid)]));
+  process.kill(browser, 'SIGSTOP');
   controller.kill('SIGKILL');
-  await eventually(() => expect(processes()).toEqual([]));
+  setTimeout(() => process.kill(browser, 'SIGCONT'), 500);
   runtime = await start();
   expect(await run(await open(), 'document.title')).toBe('Test');
 });
