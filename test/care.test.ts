@@ -48,7 +48,7 @@ async function openSettings(): Promise<void> {
 
 describe('when its page crashes, the main window', () => {
   /** A page that crashes leaves a dump, one that is killed leaves none. */
-  const crash = async () => void (await client.main.createCDPSession()).send('Page.crash').catch(() => undefined);
+  const crash = () => client.crash();
   const kill = async () => {
     const browser = await client.browser.target().createCDPSession();
     const { processInfo } = await browser.send('SystemInfo.getProcessInfo');

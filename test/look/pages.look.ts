@@ -208,7 +208,7 @@ test.for(languages)('%s', { timeout: 300_000 }, async (language) => {
   await look(await lena.window('static/share'), 'tutor-bar', LESSON_BAR);
   await Promise.all([tutor.close(), student.close()]);
 
-  void (await main.createCDPSession()).send('Page.crash').catch(() => undefined);
+  await lena.crash();
   const crashed = await lena.revived('/static/crash/');
   // Without a screen the browser takes room from the page for a bar that nobody sees.
   await look(crashed, 'crash', await crashed.evaluate(() => ({ width: outerWidth, height: outerHeight })));

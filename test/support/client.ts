@@ -83,6 +83,15 @@ export class Client {
     return new Client(this.userData, browser, main, this.process, this.output, browserURL, this.program, this.byLauncher, relaunches);
   }
 
+  /** Lets the main window's page crash. */
+  async crash(): Promise<void> {
+    const crashed = new Promise((resolve) => this.main.once('error', resolve));
+    const session = await this.main.createCDPSession();
+    // It never answers, and is lost if the debugger goes before the page has heard of it.
+    session.send('Page.crash').catch(() => undefined);
+    await crashed;
+  }
+
   /** The page that has taken a crashed one's place in the main window. */
   async revived(path: string): Promise<Page> {
     // This debugger still holds the dead one.
