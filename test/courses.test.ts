@@ -271,6 +271,7 @@ test('a course is copied into a draft, which is left only on purpose, saved, and
   await lena.click('button', 'LOG OUT');
   await stays();
   await pressClose(lena.main);
+  await pressClose(lena.main);
   await stays();
   await startAgain();
   await lena.click('button', 'SAVE AS DRAFT');

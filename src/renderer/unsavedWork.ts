@@ -15,5 +15,11 @@ export function useUnsavedWork(isUnsaved: () => boolean, mayGo: () => Promise<bo
   });
 }
 
-/** Whether the person can go: nothing is lost by that, or they give it up. */
-export const mayLoseWork = async (): Promise<boolean> => !stateStore().getItem(UNSAVED_WORK) || !ask || ask();
+let answer: Promise<boolean> | undefined;
+
+/** Whether the person can go: nothing is lost by that, or they give it up. However often they want to, they are asked once. */
+export function mayLoseWork(): Promise<boolean> {
+  const isLost = stateStore().getItem(UNSAVED_WORK) && ask;
+  answer ??= Promise.resolve(!isLost || isLost()).finally(() => (answer = undefined));
+  return answer;
+}
