@@ -110,6 +110,15 @@ it('what was typed for a meeting stays until the service takes it', async () => 
   await lena.click('button', 'Schedule');
   const topic = await lena.see('textbox', 'Topic');
   await topic.type('Picnic');
+  const [day, time] = await lena.main.$$('[role=combobox][aria-haspopup=dialog]');
+  await overwrite(time!, '12:00');
+  await overwrite(day!, 'tomorrow');
+  await lena.click('button', 'OK');
+  await clickOn(lena.main, '::-p-aria(Note[role="dialog"]) ::-p-aria(OK[role="button"])');
+  await lena.main.waitForSelector('aria/Note[role="dialog"]', { hidden: true });
+  // What is wrong has the focus.
+  await lena.main.waitForFunction((field) => field === document.activeElement, {}, day!);
+  await overwrite(day!, new Date(Date.now() + 24 * 60 * 60_000).toLocaleDateString('en-US'));
   const startAgain = await world.stopService();
   await lena.click('button', 'OK');
   await lena.main.waitForSelector('text/Network error. Check your network settings.');
