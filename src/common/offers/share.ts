@@ -33,6 +33,8 @@ export const barOn = ({ x, y, width }: Place, size: Pick<Place, 'width' | 'heigh
 /** At the upper edge of the screen, where it slides away while the pointer is elsewhere. */
 export interface ShareBar {
   title: string;
+  /** To be read in passing, however long it is: it hangs below the bar, which doesn't slide away meanwhile. */
+  notice?: string;
   /** Stays in sight with the title: how long this has been going on, and how good the connection is. */
   status?: { time: string; icon: string };
   /** `name` is the type of the message that a click sends. `isOn`: of those that switch something. */

@@ -8,6 +8,7 @@ const logger = scopedLogger('shareWindows');
 
 /** Pixels. */
 const WIDEST_BAND = 240;
+const HIGHEST_NOTICE = 120;
 
 const BOX = { colour: 0xdaa520, width: 4 };
 
@@ -100,8 +101,13 @@ export class ShareWindows {
     // The browser opens no window as small as these.
     window.once('restore', () => window.place(place));
     window.once('ready', () => {
-      // Only the page itself changes its size, by panels beside the tools.
-      if (name === 'band') window.limitSize({ minWidth: place.width, maxWidth: WIDEST_BAND, minHeight: place.height, maxHeight: place.height });
+      // Only the page itself changes its size, by panels beside the tools and notices below the bar.
+      window.limitSize({
+        minWidth: place.width,
+        minHeight: place.height,
+        maxWidth: name === 'band' ? WIDEST_BAND : place.width,
+        maxHeight: place.height + (name === 'bar' ? HIGHEST_NOTICE : 0),
+      });
       window.showInactive();
       if (name === 'bar') void this.runtime.screens.hideNotice();
     });

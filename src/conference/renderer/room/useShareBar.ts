@@ -34,12 +34,11 @@ export function useShareBar(openParticipants: () => void): void {
   const stop = computed(() => ({ name: 'stop', label: i18n.t('CONFERENCE_MODULE.CONF_SHARE_SCREEN_STOP'), run: sharing.stopShareSelf }));
 
   const repeated = useRepeatedToast(() => sharing.shareScreenId !== undefined);
-  const notice = computed(() => (toast.isShown ? toast.text : repeated.value));
   const look = computed(
     (): ShareBar => ({
-      title: notice.value || i18n.t('CONFERENCE_MODULE.CONF_SHARING_SCREEN', [people.localUserMediaInfo?.nickname ?? '']),
+      title: i18n.t('CONFERENCE_MODULE.CONF_SHARING_SCREEN', [people.localUserMediaInfo?.nickname ?? '']),
+      notice: toast.isShown ? toast.text : repeated.value,
       buttons: [...buttons.value, marker.value].map(({ name, icon, label }) => ({ name, icon, label })),
-      isHeld: notice.value !== '',
       stop: { name: stop.value.name, label: stop.value.label },
       mirror: i18n.isMirrorLanguage(),
     }),
