@@ -69,6 +69,7 @@ export interface SnsGroupApi {
 }
 export const SNS_GROUP_API = serviceKey<SnsGroupApi>('snsGroupApi');
 
+/** Answers about groups. No other feature asks yet. */
 interface GroupService {
   /** The group's name, or one made of its first members' names; empty without either. */
   getGroupName(groupId: string | number): Promise<string>;
@@ -78,7 +79,7 @@ interface GroupService {
 }
 export const GROUP_SERVICE = serviceKey<GroupService>('GroupService');
 
-/** What meetings use: invitations, and the lists from which their members are chosen. */
+/** For meetings: invitations, and the lists from which their members are chosen. Nothing asks for it yet. */
 interface GbRegist {
   sendMsg(text: string, userId: string): Promise<void>;
   /** Leaves nothing in the chat on either side. */
@@ -107,14 +108,17 @@ export type MeetingMember = Partial<Record<'user_id' | 'mbUID' | 'frdUID', strin
 
 declare module '@/framework/common/events' {
   interface BusEvents {
-    /** Who was chosen on the page `meeting`. */
+    /* Nothing listens to these four yet. */
+
+    /** Who was chosen on the page `meeting`, which nothing opens yet. */
     'send-check-member': [members: readonly MeetingMember[]];
-    /** That choice is over; `from`: who had opened the page. */
+    /** The choice on the page `meeting` is over; `from`: who had opened it. */
     'close-im-meeting': [from?: string];
     /** How many invitations of friends and groups wait to be looked at. */
     'get-invite': [count: number];
     /** The page of chats is there, and what it knows of groups with it. */
     'regist-group-service': [groups: GroupService];
+
     /** The person is in another group or class than before, or in one less, or one has another name. */
     'groups-changed': [];
     /** Several logins to the message server have failed in a row. */

@@ -9,13 +9,9 @@ import type { Column, Row, Table } from './databaseTables';
 
 type Rows<T extends Table, C extends Column<T> = Column<T>> = Promise<Pick<Row<T>, C>[]>;
 
-export type MessageRow = Row<'t_message'>;
-export type ConversationRow = Row<'t_conversation'>;
-
 /** A message without `seq` gets the next number of its conversation. */
 export type MessageInsert = Given<typeof MESSAGE> & { userId: Id };
 export type ConversationInsert = Given<typeof CONVERSATION> & { userId: Id };
-export type GroupNotifyInsert = Given<typeof GROUP_NOTIFY>;
 
 type StoredMessageColumn =
   | (typeof MESSAGE_COLUMNS)[number]
@@ -25,13 +21,13 @@ type StoredMessageColumn =
   | 'media_thumbnail';
 
 /** A message of an open chat, with every digit of its `seq`. */
-export type PageRow = Pick<MessageRow, Exclude<(typeof PAGE_COLUMNS)[number], '_id' | 'seq'>> & {
+export type PageRow = Pick<Row<'t_message'>, Exclude<(typeof PAGE_COLUMNS)[number], '_id' | 'seq'>> & {
   _id: number;
   seq: string;
 };
 
 /** A conversation with the names and pictures that its row in the list shows. */
-export type ListedConversation = Pick<ConversationRow, (typeof CONVERSATION_COLUMNS)[number]> &
+export type ListedConversation = Pick<Row<'t_conversation'>, (typeof CONVERSATION_COLUMNS)[number]> &
   Pick<Row<'t_user'>, 'nick_name' | 'remark_name' | 'image_url'> &
   Pick<Row<'t_group'>, 'group_name' | 'group_image_url' | 'group_type' | 'srv_attributes' | 'manager_id'>;
 
@@ -40,8 +36,6 @@ export interface ReceivedMark {
   version: Value;
   seq: Value;
 }
-
-export type OrderDirection = 'ASC' | 'DESC';
 
 export interface DatabaseState {
   /** False where no key could be had: this session's messages are kept in memory and end with it. Tell the user. */
@@ -60,7 +54,6 @@ export interface DbInsert {
   insertMessages(messages: MessageInsert[], mark?: ReceivedMark, conversations?: ConversationInsert[]): Promise<void>;
   /** Takes the place of the message that has its id, as the newest of its conversation unless it has a `seq`. */
   replaceMessage(message: MessageInsert): Promise<void>;
-  insertDraft(conversationId: Id, text: string): Promise<void>;
   /** In place of the earlier draft, if there is one; an empty text only removes it. */
   saveDraft(conversationId: Id, text: string): Promise<void>;
   insertRevoke(revoke: Given<typeof REVOKE>): Promise<void>;
@@ -70,15 +63,19 @@ export interface DbInsert {
   saveUsers(users: (Given<typeof USER> & { userId: Id })[]): Promise<void>;
   saveFriendNotify(notify: Given<typeof FRIEND_NOTIFY> & { frdId: Id }): Promise<void>;
   insertFriendNotifyNote(note: Given<typeof FRIEND_NOTIFY_NOTE> & { userID: Id }): Promise<void>;
-  saveVersion(name: string, version: Value, time?: Value): Promise<void>;
   /** Stores the members of `userList` too. Without `saveToGroupMode` the stored one stays. */
   saveGroup(group: Given<typeof GROUP> & { grpID: Id; userList: GroupMember[] }): Promise<void>;
   saveGroups(groups: (Given<typeof LISTED_GROUP> & { grpID: Id })[]): Promise<void>;
-  saveGroupNotifies(notifies: GroupNotifyInsert[]): Promise<void>;
+  saveGroupNotifies(notifies: Given<typeof GROUP_NOTIFY>[]): Promise<void>;
   /** Stores members and what is new about their users. Members who are not in the list stay. */
   saveGroupMembers(group: { grpID: Id; userList: GroupMember[] }): Promise<void>;
   /** Fails when one of the users is stored already. */
   insertSiteUsers(users: (Given<typeof SITE_USER> & { userId: Id })[]): Promise<void>;
+
+  /* Nothing calls these yet. */
+
+  insertDraft(conversationId: Id, text: string): Promise<void>;
+  saveVersion(name: string, version: Value, time?: Value): Promise<void>;
 }
 
 export interface DbDelete {
@@ -96,45 +93,30 @@ export interface DbDelete {
   deleteAddedFriendNotify(userId: Id): Promise<void>;
   deleteGroupNotify(notify: { grpID: Id; userID: Id; changeUserId: Id }): Promise<void>;
   deleteGroupNotifiesOf(groupId: Id): Promise<void>;
-  /** But for the user's own invitations, which stand on a page of their own. */
+  /** The user's own invitations stay: they stand on a page of their own. */
   deleteAllGroupNotifies(): Promise<void>;
 }
 
 /** Every query gives a list of rows, also where one row is asked for. Drafts are no messages here. */
 export interface DbQuery {
   queryMessage(msgId: Id): Rows<'t_message', StoredMessageColumn>;
-  /** The same for many messages at once. */
   queryMessagesByIds(msgIds: Id[]): Rows<'t_message', StoredMessageColumn>;
-  /** Pages count from 1. Without a conversation the page is one of all messages. */
-  queryMessagePage(
-    page: number,
-    size: number,
-    orderColumn?: Column<'t_message'>,
-    direction?: OrderDirection,
-    conversationId?: Id,
-  ): Promise<PageRow[]>;
   /**
    * The newest messages of a conversation, or those before the oldest one that the caller holds; newest first. Messages
    * that come or go meanwhile neither repeat nor hide any.
    */
   queryMessagesBefore(conversationId: Id, size: number, oldest?: Pick<PageRow, 'seq' | '_id'>): Promise<PageRow[]>;
-  countMessages(conversationId: Id): Promise<number>;
   queryCipherMessages(chatType: number, conversationId: Id): Rows<'t_message', 'msg_data1'>;
   queryDraft(conversationId: Id): Rows<'t_message', 'msg_content'>;
   /** Looks through notifications only: the tip on a failed message has that message's id as its content. */
   queryMessagesByContent(content: string): Rows<'t_message', (typeof MESSAGE_COLUMNS)[number]>;
   queryTipStatuses(conversationId: Id, sendStates: number[]): Rows<'t_message', 'send_msg_status'>;
 
-  /** The latest first. */
-  queryConversations(): Rows<'t_conversation', (typeof CONVERSATION_COLUMNS)[number]>;
-  /** The same in parts, with what is stored of their users and groups. */
+  /** A part of the conversations, the latest first, with what is stored of their users and groups. */
   queryConversationList(from: number, count: number): Promise<ListedConversation[]>;
   queryAssistantConversations(): Rows<'t_conversation'>;
-  /** The conversation whose last message it is. */
-  queryConversationByMsg(msgId: Id): Rows<'t_conversation'>;
 
   queryUser(userId: Id): Rows<'t_user', (typeof USER_COLUMNS)[number]>;
-  queryUsersBy(column: Column<'t_user'>, value: Value): Rows<'t_user', (typeof FOUND_USER_COLUMNS)[number]>;
   queryUserName(userId: Id): Rows<'t_user', 'nick_name' | 'remark_name' | 'image_url_download'>;
   queryUserHead(
     userId: Id,
@@ -152,7 +134,6 @@ export interface DbQuery {
   queryMemberVersion(groupId: Id): Rows<'t_group', 'group_member_version' | 'group_state'>;
   queryGroupList(): Rows<'t_group', (typeof GROUP_LIST_COLUMNS)[number]>;
   queryAllGroups(): Rows<'t_group'>;
-  queryGroupManagerName(groupId: Id): Rows<'t_user', 'nick_name' | 'remark_name'>;
   /** In the order in which they joined. What is known of a member's user is null where the user is not stored. */
   queryMembers(
     groupId: Id,
@@ -161,7 +142,6 @@ export interface DbQuery {
   queryMembersWithGroup(
     groupId: Id,
   ): Promise<(Row<'t_group_member'> & Pick<Row<'t_group'>, 'group_name' | 'group_type'>)[]>;
-  queryMember(groupId: Id, userId: Id): Rows<'t_group_member'>;
   queryMembershipsOfUser(userId: Id): Rows<'t_group_member'>;
 
   queryGroupNotifies(): Rows<'t_group_notify', keyof typeof GROUP_NOTIFY>;
@@ -176,6 +156,24 @@ export interface DbQuery {
   /** Groups with a version "changed_…" of 1: they are to be fetched anew. */
   queryChangedGroups(): Promise<{ group_id: string }[]>;
   queryRevokedContent(msgId: Id): Rows<'t_msg_revoke', 'content'>;
+
+  /* Nothing calls these yet. */
+
+  /** Pages count from 1. Without a conversation the page is one of all messages. */
+  queryMessagePage(
+    page: number,
+    size: number,
+    orderColumn?: Column<'t_message'>,
+    direction?: 'ASC' | 'DESC',
+    conversationId?: Id,
+  ): Promise<PageRow[]>;
+  /** The latest first. */
+  queryConversations(): Rows<'t_conversation', (typeof CONVERSATION_COLUMNS)[number]>;
+  /** The conversation whose last message it is. */
+  queryConversationByMsg(msgId: Id): Rows<'t_conversation'>;
+  queryUsersBy(column: Column<'t_user'>, value: Value): Rows<'t_user', (typeof FOUND_USER_COLUMNS)[number]>;
+  queryGroupManagerName(groupId: Id): Rows<'t_user', 'nick_name' | 'remark_name'>;
+  queryMember(groupId: Id, userId: Id): Rows<'t_group_member'>;
 }
 
 /** An update that finds no row changes nothing and succeeds. */
@@ -184,14 +182,11 @@ export interface DbUpdate {
   setSendStatus(state: { msgid: Id; status: number; seq?: Value; sendedTime?: number }): Promise<void>;
   failAllSending(): Promise<void>;
   failIfSending(msgId: Id): Promise<void>;
-  setCipherText(text: { msgId: Id; msgContent: Value }): Promise<void>;
   setMessageContent(content: Value, msgId: Id): Promise<void>;
   setThumbnail(thumbnail: Value, msgId: Id): Promise<void>;
   /** The path of the smaller copy that chats show. */
   setMediaUrl(path: Value, msgId: Id): Promise<void>;
   setDownloadStatus(state: number, msgId: Id): Promise<void>;
-  setForwardUrl(url: Value, msgId: Id): Promise<void>;
-  setMtsUrl(url: Value, msgId: Id): Promise<void>;
   setMediaResult(
     state: Value,
     fileMid: Value,
@@ -206,18 +201,9 @@ export interface DbUpdate {
     msgId: Id,
   ): Promise<void>;
   setRevoked(revoke: { revokeTime: Value; msgContentType: Value; msgContent: Value; msgId: Id }): Promise<void>;
-  setDraftContent(conversationId: Id, text: string): Promise<void>;
 
   setConversationDraft(conversationId: Id, text: string): Promise<void>;
   setConversationUnread(conversationId: Id, count: number): Promise<void>;
-  setAssistantUnread(count: number): Promise<void>;
-  setConversationText(msgId: Id, text: Value): Promise<void>;
-  setConversationByKey(conversation: {
-    latestMessage: Value;
-    latestMessageDate: Value;
-    messageUnreadNumber: Value;
-    primaryKey: number;
-  }): Promise<void>;
 
   setUserRelation(user: {
     userId: Id;
@@ -238,7 +224,6 @@ export interface DbUpdate {
     loginID?: Value;
     userAccount?: Value;
   }): Promise<void>;
-  setUserHead(user: { userId: Id; nickName?: Value; imageURL?: Value; imageURLDownload?: Value }): Promise<void>;
   setUserNick(user: { userId: Id; nickName: Value }): Promise<void>;
   setUserImageDownload(user: { userId: Id; imageUrlDownload: Value }): Promise<void>;
   setBlackListState(user: { userId: Id; blackListState: Value }): Promise<void>;
@@ -246,7 +231,6 @@ export interface DbUpdate {
 
   /** A group that the user has left (state 1) is no longer a saved one. */
   setGroupState(group: { grpID: Id; state: Value }): Promise<void>;
-  setGroupBase(group: { grpID: Id; grpName?: Value; imageURL?: Value; state?: Value }): Promise<void>;
   setGroupName(group: { grpID: Id; groupName: Value }): Promise<void>;
   setGroupManager(group: { grpID: Id; managerId: Value }): Promise<void>;
   setGroupImageDownload(group: { grpID: Id; imageUrlDownload: Value }): Promise<void>;
@@ -268,6 +252,22 @@ export interface DbUpdate {
     newlyRecievedNotify: Value;
   }): Promise<void>;
 
+  /* Nothing calls these yet. */
+
+  setCipherText(text: { msgId: Id; msgContent: Value }): Promise<void>;
+  setForwardUrl(url: Value, msgId: Id): Promise<void>;
+  setMtsUrl(url: Value, msgId: Id): Promise<void>;
+  setDraftContent(conversationId: Id, text: string): Promise<void>;
+  setAssistantUnread(count: number): Promise<void>;
+  setConversationText(msgId: Id, text: Value): Promise<void>;
+  setConversationByKey(conversation: {
+    latestMessage: Value;
+    latestMessageDate: Value;
+    messageUnreadNumber: Value;
+    primaryKey: number;
+  }): Promise<void>;
+  setUserHead(user: { userId: Id; nickName?: Value; imageURL?: Value; imageURLDownload?: Value }): Promise<void>;
+  setGroupBase(group: { grpID: Id; grpName?: Value; imageURL?: Value; state?: Value }): Promise<void>;
   setVersionRow(name: string, version: Value): Promise<void>;
 }
 

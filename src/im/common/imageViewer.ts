@@ -13,7 +13,7 @@ export interface ImageViewerData {
   imgMsgIndex: number;
 }
 
-export interface ImageEntry {
+interface ImageEntry {
   msgId: string;
   /** With all its detail. Without it the viewer asks, by the message's id. */
   imgUrl: string;

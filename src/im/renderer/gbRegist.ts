@@ -2,7 +2,7 @@ import type { ReceivedMessage } from '@/platform/im/common/types';
 import type { Chat } from './session';
 import type { ImsnsStore } from './store';
 
-/** What meetings get of messaging: `GB_REGIST`. */
+/** What messaging offers to meetings: `GB_REGIST`. Nothing asks for it yet. */
 export class GbRegist {
   #meetingMessage?: ReceivedMessage;
   #members: unknown[] = [];

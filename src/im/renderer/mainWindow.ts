@@ -23,7 +23,7 @@ import { registerPages } from './pages';
 import { createSocialNetwork } from './people';
 import { useImsnsStore } from './store';
 
-/** The controller has a card for a group. */
+/** The controller may hand over a card for a group. Nothing sends one yet. */
 const SEND_GROUP_MESSAGE = channel<[content: object, groupId: string]>('send-group-message');
 
 /** Messaging as the main window has it: its pages, what it offers, and what it does on the window's events. */

@@ -180,7 +180,7 @@ test('without a new seed the stored key serves; without any key the history is l
   await database.close();
   const offline = start(new OfflineKeyStore());
   expect(await offline.init('1')).toEqual({ stored: true, putAside: [] });
-  expect(await offline.countMessages('9')).toBe(1);
+  expect(await offline.queryMessagesBefore('9', 9)).toHaveLength(1);
   await offline.close();
   const before = await readdir(folder);
   const history = await readFile(file('1'));
@@ -188,7 +188,7 @@ test('without a new seed the stored key serves; without any key the history is l
   const locked = start(new LockedKeyStore());
   expect(await locked.init('1')).toEqual({ stored: false, putAside: [] });
   await locked.insertMessage(text('9', 2));
-  expect(await locked.countMessages('9')).toBe(1);
+  expect(await locked.queryMessagesBefore('9', 9)).toHaveLength(1);
   await locked.close();
   expect(await readdir(folder)).toEqual(before);
   expect(await readFile(file('1'))).toEqual(history);
@@ -252,7 +252,7 @@ test('pages follow the number exactly, and from the oldest row held nothing repe
   expect(older[0]!._id).toBeLessThan(page[3]!._id);
   expect((await database.queryMessagesBefore('9', 20, older[1])).map(({ seq }) => seq)).toEqual(['8']);
   expect(contents(await database.queryMessagesBefore('9', 1))).toEqual(['text undefined']);
-  expect(await database.countMessages('9')).toBe(8);
+  expect(await database.queryMessagesBefore('9', 20)).toHaveLength(8);
   expect(await database.queryMessagePage(3, 4, 'seq', 'DESC', '9')).toEqual([]);
 });
 

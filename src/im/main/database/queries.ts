@@ -49,16 +49,6 @@ export const dbQuery: Statements<DbQuery> = {
       size,
     );
   },
-  countMessages(db, conversationId) {
-    // Both parts are answered from indexes alone.
-    const [row] = db.all<{ count: number }>(
-      `SELECT (SELECT count(*) FROM t_message WHERE user_id = ?)
-         - (SELECT count(*) FROM t_message WHERE user_id = ? AND msg_status = 3) AS count`,
-      conversationId,
-      conversationId,
-    );
-    return row!.count;
-  },
   queryCipherMessages: (db, chatType, conversationId) =>
     db.all(
       `SELECT msg_data1 FROM t_message

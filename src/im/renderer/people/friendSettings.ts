@@ -70,7 +70,7 @@ export class FriendSettings {
     return isTold || sns.unanswered === unanswered;
   }
 
-  /** The same for this client alone. */
+  /** Shows the person under this name, for the user alone and without telling the server. */
   async keepRemark(person: PersonProfile, remarkName: string): Promise<void> {
     const { database, store } = this.parts;
     const { userId, nickName, picture } = person;

@@ -54,7 +54,7 @@ test.each(['DE', 'BR'])('who asks from %s and gets a yes is a friend with a chat
   await social.newFriends.fetch();
   const [answered] = await fetchAgain();
   expect([isOpen(answered!), store.unreadFrdInviteNumber]).toEqual([false, 0]);
-  expect(await database.countMessages(ada.id)).toBe(1);
+  expect(await database.queryMessagesBefore(ada.id, 9)).toHaveLength(1);
 });
 
 test.each([

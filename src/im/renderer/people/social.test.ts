@@ -160,7 +160,7 @@ test('a friend who goes takes the conversation along; another one opens only whe
   await social.contacts.syncContacts();
   expect(store.contactList.map(({ frdUID }) => frdUID)).toEqual([ada, cy]);
   expect(listed()).toEqual([ada, cy, 'assistant']);
-  expect(await database.countMessages(bo)).toBe(0);
+  expect(await database.queryMessagesBefore(bo, 9)).toEqual([]);
   expect([store.selectConversationItem, router.currentRoute.value.name]).toEqual([null, 'imsNoMessage']);
 
   // The server's notice comes before its answer.
@@ -188,7 +188,7 @@ test('a new friend shows as a conversation with a greeting; those of the first l
   const { id } = add('Nia');
   record.friends.join(id, me.id);
   notify({ Unknown: 1, FriendListChangeNotify: {} });
-  await vi.waitFor(async () => expect(await database.countMessages(id)).toBe(1));
+  await vi.waitFor(async () => expect(await database.queryMessagesBefore(id, 9)).toHaveLength(1));
   const text = 'We can start chatting now.';
   expect(store.conversationListSpec).toMatchObject([
     { userId: id, userName: 'Nia', msgUnreadNum: 1, lastMessage: text },

@@ -145,7 +145,7 @@ export function openChat(list: ConversationList, records: Pick<ChatRecords, 'cha
     selectConversationItem,
     messageWindow,
     currentGroup,
-    /** The same, for the chat's own pages. */
+    /** What the chat's own pages call `currentGroup`. */
     currntGroups: currentGroup,
     currentGrpManagerUID,
     messageList: computed(() => messageWindow.value?.messages.value ?? []),

@@ -118,7 +118,7 @@ export function recalling(
 
   return {
     recallingIds,
-    /** The same, for the chat's own pages. */
+    /** What the chat's own pages call `recallingIds`. */
     isShowRecalling: recallingIds,
     retractTime,
     editTime,

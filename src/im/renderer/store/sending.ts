@@ -334,7 +334,7 @@ export function sending(list: ConversationList, chats: OpenChat, social: SocialL
     ackMsg,
     addLocalTip,
     dropMessage,
-    /** The same for all messages of a chat. */
+    /** A chat's messages are gone here: those that aren't on their way already go nowhere. */
     dropMessagesOf(id: string) {
       for (const [messageId, { chatId }] of awaited) if (chatId === id) dropMessage(messageId);
     },
