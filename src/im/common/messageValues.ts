@@ -6,6 +6,19 @@ export const CHAT_TYPE = {
   ASSISTANT: 3,
 } as const;
 
+/** `group_type` of a group; the servers call it `grpTags`. */
+export const GROUP_TYPE = {
+  CHAT: 0,
+  FAMILY: 1,
+  FAMILY_AND_SCHOOL: 2,
+  SCHOOL_CLASS: 4,
+  /** A team, or the class of a tutor: `srv_attributes` tells which. */
+  TEAM: 5,
+} as const;
+
+/** `state` of what the social network has taken off a list, and `group_state` of a group that was dismissed or left. */
+export const GONE = 1;
+
 /** `user_id` of the group assistant's one row in the conversation list; no user or group has this id. */
 export const ASSISTANT_CONVERSATION_ID = 'group-assistant';
 

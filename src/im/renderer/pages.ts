@@ -6,14 +6,14 @@ import type { ImsnsStore } from './store';
 
 /** What shows in the drawer beside a group's chat. */
 const drawerPages = [
-  { path: 'groupManage', name: 'groupManage', component: () => import('./people/groups/GroupMangage.vue') },
-  { path: 'groupMember', name: 'groupMember', component: () => import('./people/groups/GroupMember.vue') },
-  { path: 'groupManageEdit', name: 'groupManageEdit', component: () => import('./people/groups/GroupManageEdit.vue') },
-  { path: 'groupMemberDelete', name: 'groupMemberDelete', component: () => import('./people/groups/GroupMemberDelete.vue') },
+  { path: 'groupManage', name: 'groupManage', component: () => import('./people/groups/drawer/GroupMangage.vue') },
+  { path: 'groupMember', name: 'groupMember', component: () => import('./people/groups/drawer/GroupMember.vue') },
+  { path: 'groupManageEdit', name: 'groupManageEdit', component: () => import('./people/groups/drawer/GroupManageEdit.vue') },
+  { path: 'groupMemberDelete', name: 'groupMemberDelete', component: () => import('./people/groups/drawer/GroupMemberDelete.vue') },
   { path: 'networkBroken', name: 'networkBroken', component: () => import('./chat/NetworkBroken.vue') },
   // The drawer itself shows the service.
   { path: 'groupServicepage', name: 'groupServicepage', components: {} },
-  { path: 'transferGroupManage', name: 'transferGroupManage', component: () => import('./people/groups/TransferGroupManage.vue') },
+  { path: 'transferGroupManage', name: 'transferGroupManage', component: () => import('./people/groups/drawer/TransferGroupManage.vue') },
 ];
 
 /** The pages of chats and contacts, each with its tab. */
@@ -32,7 +32,7 @@ export function registerPages({ registerTab, router }: Registry, store: ImsnsSto
       {
         path: 'messagelist/ChatView/imMemberApplication',
         name: 'imMemberApplication',
-        component: () => import('./people/groups/MemberApplication.vue'),
+        component: () => import('./people/groups/requests/MemberApplication.vue'),
       },
       { path: 'messagelist/ChatView/:chatType/:id', name: 'imChatView', component: () => import('./chat/ChatView.vue'), children: drawerPages },
       { path: '/imNoMessage', name: 'imNoMessage', component: empty },

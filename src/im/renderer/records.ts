@@ -71,7 +71,7 @@ export interface FriendNotifyRecord {
 }
 
 /** An invitation into a group, or somebody who wants to join the user's own, as it is stored. */
-export type GroupNotifyRecord = Pick<Row<'t_group_notify'>, keyof typeof GROUP_NOTIFY>;
+export type GroupRequest = Pick<Row<'t_group_notify'>, keyof typeof GROUP_NOTIFY>;
 
 /** A name with its picture, as the caches keep it. */
 export interface HeadEntry {

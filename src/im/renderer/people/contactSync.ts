@@ -2,6 +2,7 @@ import { getDefultUrl } from '@/common/defaultPicture';
 import type { ContactItem } from '@/common/offers/im';
 import { serial } from '@/common/serial';
 import { scopedLogger } from '@/framework/common/logger';
+import { GONE } from '../../common/messageValues';
 import type { SnsClient } from '../sns/client';
 import type { FriendEntry } from '../sns/operations';
 import { fetchChanges } from '../sns/pages';
@@ -11,7 +12,6 @@ import type { SocialParts } from './parts';
 
 const log = scopedLogger('getContactList', 'imsns');
 
-const GONE = 1;
 const FRIEND = 0;
 const NO_FRIEND = -1;
 /** Accounts of the service itself, which are nobody's contacts. */

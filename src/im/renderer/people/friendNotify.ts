@@ -1,7 +1,7 @@
 import { eventBus } from '@/framework/common/events';
 import { i18n } from '@/langs';
 import type { FriendNotifyRecord } from '../records';
-import { isOpen as isOpenForGroup, NOTIFY_TYPE } from './groups/groupNotify';
+import { isOpen as isOpenForGroup, REQUEST_TYPE } from './groups/requests/request';
 import { isOld } from './names';
 import type { SocialParts } from './parts';
 
@@ -43,7 +43,7 @@ export class FriendNotify {
   async getUnreadNum(): Promise<void> {
     const { database, store } = this.parts;
     const [friends, groups] = await Promise.all([database.queryUnreadFriendNotifies(), database.queryGroupNotifies()]);
-    const teams = groups.filter((notify) => notify.type === NOTIFY_TYPE.INVITATION && isOpenForGroup(notify)).length;
+    const teams = groups.filter((request) => request.type === REQUEST_TYPE.INVITATION && isOpenForGroup(request)).length;
     const total = friends.filter(({ send_time }) => !isOld(send_time)).length + teams;
     store.updateUnreadFrdInviteNumber(total);
     store.updateUnReadTeamInviteNumber(teams);

@@ -42,7 +42,7 @@ const ASKED: Record<number, (name: string) => string> = {
   6: (name) => i18n.t('IM_MODULE.OV_Message_ExistBlackLists', [name]),
 };
 
-/** The same of an answer to one. */
+/** What `result` of an answer to a request tells. */
 const ANSWERED: Record<number, () => string> = {
   0: () => siteText('IM_MODULE.OV_Contact_AddedFrdSuccessfully'),
   1: () => siteText('IM_MODULE.OV_Contact_ExpiredInvitation'),

@@ -13,9 +13,9 @@ import { FriendRequests } from './friendRequests';
 import { FriendSettings } from './friendSettings';
 import { ChangedGroups } from './groups/changedGroups';
 import { GroupActions } from './groups/groupActions';
-import { GroupMembers } from './groups/groupMembers';
-import { GroupNotifySync } from './groups/groupNotifySync';
-import { GroupRequests } from './groups/groupRequests';
+import { MemberSync } from './groups/memberSync';
+import { RequestSync } from './groups/requests/requestSync';
+import { RequestActions } from './groups/requests/requestActions';
 import { GroupService } from './groups/groupService';
 import { GroupSettings } from './groups/groupSettings';
 import { GroupSync } from './groups/groupSync';
@@ -38,7 +38,7 @@ export function createSocialNetwork(parts: SocialParts, access = snsAccess) {
   const snsService = new SNSService(sns, parts);
   const pushService = new PushService();
   const headInfo = new HeadInfoCache(parts);
-  const members = new GroupMembers(sns, parts, headInfo);
+  const members = new MemberSync(sns, parts, headInfo);
   const syncGroup = (groupId: string) => sns.inBackground(() => members.syncGroup(groupId));
   const changedGroups = new ChangedGroups(parts.database, { syncGroup }, (ids) => groups.membersChanged(ids));
   const groupService = new GroupService(parts, headInfo, members, changedGroups);
@@ -52,10 +52,10 @@ export function createSocialNetwork(parts: SocialParts, access = snsAccess) {
   const userProfiles = new UserProfiles(sns, parts, headInfo);
   const userSearch = new UserSearch(sns, access, parts);
   const contact = new Contact(sns, contacts, userSearch, groupService, headInfo);
-  const groupNotifySync = new GroupNotifySync(sns, parts, groupService, friendNotify);
-  const groupRequests = new GroupRequests({ ...parts, sns, members, groupNotifySync });
+  const groupNotifySync = new RequestSync(sns, parts, groupService, friendNotify);
+  const requestActions = new RequestActions({ ...parts, sns, members, groupNotifySync });
   const groupActions = new GroupActions({ ...parts, sns, groupService, members, headInfo, groupNotifySync, deletedChats });
-  const people = { sns, groups, groupNotifySync, groupRequests, newFriends, friendNotifySync, userProfiles };
+  const people = { sns, groups, groupNotifySync, requestActions, newFriends, friendNotifySync, userProfiles };
   const pushHandlers = new PushHandlers({ ...parts, ...people });
 
   /** They go on with what servers have left undone. */
@@ -72,7 +72,7 @@ export function createSocialNetwork(parts: SocialParts, access = snsAccess) {
     groups,
     changedGroups,
     groupNotifySync,
-    groupRequests,
+    requestActions,
     contacts,
     deletedChats,
     friendNotify,

@@ -7,8 +7,8 @@ import type { SnsClient } from '../sns/client';
 import type { PushNotify } from '../sns/push/parser';
 import { UntilDone } from '../untilDone';
 import type { FriendNotifySync } from './friendNotifySync';
-import type { GroupNotifySync } from './groups/groupNotifySync';
-import type { GroupRequests } from './groups/groupRequests';
+import type { RequestSync } from './groups/requests/requestSync';
+import type { RequestActions } from './groups/requests/requestActions';
 import type { GroupSync } from './groups/groupSync';
 import type { NewFriends } from './newFriends';
 import type { SocialParts } from './parts';
@@ -43,8 +43,8 @@ export interface PushParts extends Pick<SocialParts, 'root' | 'database'> {
   newFriends: NewFriends;
   friendNotifySync: FriendNotifySync;
   userProfiles: UserProfiles;
-  groupNotifySync: GroupNotifySync;
-  groupRequests: GroupRequests;
+  groupNotifySync: RequestSync;
+  requestActions: RequestActions;
 }
 
 /** Fetches anew what the social network's notices say has changed. */
@@ -126,8 +126,8 @@ export class PushHandlers {
 
   async #groupsChanged(): Promise<void> {
     eventBus.emit('groups-changed');
-    const { groupRequests, groups } = this.parts;
-    await groupRequests.joined(await groups.fetchChangedTeams());
+    const { requestActions, groups } = this.parts;
+    await requestActions.joined(await groups.fetchChangedTeams());
   }
 
   async #groupChanged({ grpID }: Notices['GroupInfoChangeNotify']): Promise<void> {

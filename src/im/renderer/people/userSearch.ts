@@ -53,7 +53,7 @@ export class UserSearch {
     return user ? { userInfo: { ...user, userID: String(user.userID) } } : { errInfo: 'IM_MODULE.OV_Message_UserNotExist' };
   }
 
-  /** The same for an e-mail address, a phone number or the id of a known user. No page asks in this way yet. */
+  /** The user with this e-mail address, phone number or, if known here, id. No page asks in this way yet. */
   async findUserByAccount(text: string): Promise<FoundByAccount> {
     const failed = (code: number, key: string) => ({ code, msg: i18n.t(`IM_MODULE.${key}`), info: {} });
     if (!text.trim()) return failed(401, 'OV_Message_NoEmpty');

@@ -1,11 +1,12 @@
+import { GONE, GROUP_TYPE } from '../../common/messageValues';
 import type { AnyPerson } from '../people/groups/groupOperation';
-import type { GroupNotifyRecord } from '../records';
+import type { GroupRequest } from '../records';
 import type { Session } from '../session';
 
 /** What the user does with groups. Each function tells what came of it. */
 export function groups(session: () => Session) {
   const actions = () => session().social.groupActions;
-  const requests = () => session().social.groupRequests;
+  const requests = () => session().social.requestActions;
   return {
     /** Fetches the list of the user's groups anew, or one of them with its members. */
     fetchGroups: () => session().social.groups.getUserGrpList(),
@@ -13,12 +14,12 @@ export function groups(session: () => Session) {
     /** The ids of those in which the user still is. */
     async presentGroups(): Promise<ReadonlySet<string>> {
       const groups = await session().database.queryGroupList();
-      return new Set(groups.flatMap(({ group_id, group_state }) => (group_state === 1 ? [] : group_id!)));
+      return new Set(groups.flatMap(({ group_id, group_state }) => (group_state === GONE ? [] : group_id!)));
     },
     /** Whether the user keeps the group: an ordinary one that is saved. */
     async isMyGroup(groupId: string): Promise<boolean> {
       const [group] = await session().database.queryGroup(groupId);
-      return group?.group_type === 0 && Boolean(group.save_to_group_mode);
+      return group?.group_type === GROUP_TYPE.CHAT && Boolean(group.save_to_group_mode);
     },
     keepGroup: (groupId: string, isKept: boolean) => session().social.groupSettings.keepGroup(groupId, isKept),
     createGroup: (people: readonly AnyPerson[], name: string) => actions().create(people, name),
@@ -29,9 +30,9 @@ export function groups(session: () => Session) {
     leaveGroup: (groupId: string) => actions().leave(groupId),
     dismissGroup: (groupId: string) => actions().dismiss(groupId),
 
-    acceptInvitation: (invitation: GroupNotifyRecord) => requests().accept(invitation),
-    approveRequest: (request: GroupNotifyRecord) => requests().approve(request),
-    seeRequests: (list: readonly GroupNotifyRecord[]) => requests().see(list),
-    dismissGroupNotify: (notify: GroupNotifyRecord) => requests().dismiss(notify),
+    acceptInvitation: (invitation: GroupRequest) => requests().accept(invitation),
+    approveRequest: (request: GroupRequest) => requests().approve(request),
+    seeRequests: (list: readonly GroupRequest[]) => requests().see(list),
+    dismissGroupRequest: (request: GroupRequest) => requests().dismiss(request),
   };
 }

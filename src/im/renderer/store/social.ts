@@ -1,7 +1,7 @@
 import { computed, ref, shallowReactive, shallowRef } from 'vue';
 import { getDefultUrl } from '@/common/defaultPicture';
 import type { ContactItem, GroupListItem } from '@/common/offers/im';
-import type { FriendNotifyRecord, GroupNotifyRecord, HeadEntry } from '../records';
+import type { FriendNotifyRecord, GroupRequest, HeadEntry } from '../records';
 
 const FRIEND = 0;
 const CONTACTS = '/myContact';
@@ -40,9 +40,9 @@ export function socialLists() {
   /** By site, up to when its server's friend requests are known here. */
   const lastUpdateTime = shallowRef<Readonly<Record<string, string>>>({});
   /** Groups into which the user is invited, the latest first. */
-  const newGrpInviteNotifyList = shallowRef<readonly GroupNotifyRecord[]>([]);
+  const newGrpInviteNotifyList = shallowRef<readonly GroupRequest[]>([]);
   /** Those who want to join the user's own groups, the latest first. */
-  const newGroupNotifyList = shallowRef<readonly GroupNotifyRecord[]>([]);
+  const newGroupNotifyList = shallowRef<readonly GroupRequest[]>([]);
   /** What the contacts page is searched for; it stays while the user looks elsewhere. */
   const contactSearchText = ref('');
   /** The page of the contacts' tab that was shown last. */
@@ -106,8 +106,8 @@ export function socialLists() {
         notice.frdId === change.frdId ? { ...notice, ...change } : notice,
       );
     },
-    insertGrpInviteNotify: (list: GroupNotifyRecord[]) => void (newGrpInviteNotifyList.value = list),
-    insertNewGroupNotifyList: (list: GroupNotifyRecord[]) => void (newGroupNotifyList.value = list),
+    insertGrpInviteNotify: (list: GroupRequest[]) => void (newGrpInviteNotifyList.value = list),
+    insertNewGroupNotifyList: (list: GroupRequest[]) => void (newGroupNotifyList.value = list),
     updateUnreadFrdInviteNumber: (count: number) => void (unreadFrdInviteNumber.value = count),
     updateUnReadTeamInviteNumber: (count: number) => void (unReadTeamInviteNumber.value = count),
     updateContactBaseInfo({ userID, ...change }: ChangedUser) {

@@ -144,14 +144,14 @@ export const MEMBER_OP = {
   CREATED: '0',
   DISMISSED: '1',
   REMOVED: '2',
-  /** Somebody has brought them in, */
+  /** A member has brought them in. */
   ADDED: '3',
-  /** the manager has, */
+  /** The manager has brought them in. */
   ADDED_BY_MANAGER: '4',
-  /** or they came by the group's code. */
+  /** They came by the group's code. */
   SCANNED: '5',
   LEFT: '6',
-  /** No other than `ADDED`. */
+  /** Says no more than `ADDED`. */
   ADDED_TOO: '7',
   /** Whoever reads it has invited the others. */
   OWN: '8',

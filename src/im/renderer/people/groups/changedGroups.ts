@@ -2,7 +2,7 @@ import { scopedLogger } from '@/framework/common/logger';
 import type { Id } from '../../../common/databaseRecords';
 import { quietly } from '../../database';
 import type { SocialParts } from '../parts';
-import type { GroupMembers } from './groupMembers';
+import type { MemberSync } from './memberSync';
 
 const log = scopedLogger('getContactList', 'imsns');
 
@@ -22,7 +22,7 @@ export class ChangedGroups {
 
   constructor(
     private readonly database: SocialParts['database'],
-    private readonly members: Pick<GroupMembers, 'syncGroup'>,
+    private readonly members: Pick<MemberSync, 'syncGroup'>,
     /** Hears which groups are in step again. */
     private readonly fetched: (groupIds: ReadonlySet<string>) => Promise<void>,
   ) {}

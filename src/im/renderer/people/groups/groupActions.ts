@@ -12,8 +12,8 @@ import { GROUP_PICTURE, type HeadInfoCache } from '../headInfo';
 import { isNoNickName } from '../names';
 import type { SocialParts } from '../parts';
 import { idOf, inviteSuccessTips, inviteToJoinGrpTips, nameOf, setUserList, type AnyPerson } from './groupOperation';
-import type { GroupMembers } from './groupMembers';
-import type { GroupNotifySync } from './groupNotifySync';
+import type { MemberSync } from './memberSync';
+import type { RequestSync } from './requests/requestSync';
 import type { GroupService } from './groupService';
 
 /** Ends without a word: the group is gone, or everybody is in it. */
@@ -23,9 +23,9 @@ const REFUSED_NAME = 1029;
 interface GroupParts extends Pick<SocialParts, 'store' | 'root' | 'database' | 'mesBox'> {
   sns: SnsClient;
   groupService: GroupService;
-  members: GroupMembers;
+  members: MemberSync;
   headInfo: HeadInfoCache;
-  groupNotifySync: GroupNotifySync;
+  groupNotifySync: RequestSync;
   deletedChats: DeletedChats;
 }
 

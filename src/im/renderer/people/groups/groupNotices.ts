@@ -1,6 +1,7 @@
 import { scopedLogger } from '@/framework/common/logger';
 import { i18n } from '@/langs';
 import { GROUP_OP, JOINED_BY_SEARCH, MEMBER_OP, type GroupNotice, type MemberNotice, type ReceivedMessage } from '@/platform/im/common/types';
+import { GONE } from '../../../common/messageValues';
 import type { GroupInfo } from '../../sns/operations';
 import type { Session } from '../../session';
 import type { ImsnsStore } from '../../store';
@@ -11,7 +12,6 @@ const log = scopedLogger('msgHandlers', 'imsns');
 export type Notice = MemberNotice | GroupNotice;
 type Content = MemberNotice['content'];
 
-const GONE = 1;
 const { ADDED, ADDED_BY_MANAGER, ADDED_TOO, APPROVED, CREATED, DISMISSED, LEFT, OWN, REMOVED, SCANNED, SEARCHED } = MEMBER_OP;
 
 /** The kinds of groups whose notices about members are shown. */

@@ -53,25 +53,6 @@ export function setUserList(people: AnyPerson[], user: RootStore['userInfo']) {
   return { userListSql, userList };
 }
 
-export function setChatMembers(people: AnyPerson[]): GroupMemberRecord[] {
-  return people.map((person) => ({
-    user_id: idOf(person),
-    nick_name: nameOf(person),
-    image_url: person.imageURL || person.img_url,
-    site_id: person.site_id,
-    national_code: person.national_code,
-  }));
-}
-
-/** Marks the candidates who are in the group already. */
-export function judgeGroupHasHim(
-  members: AnyPerson[] | undefined,
-  candidates: (AnyPerson & { hasInGroup?: boolean })[] | undefined,
-): void {
-  const ids = new Set(members?.map(({ user_id, mbUID, frdUID }) => String(user_id || mbUID || frdUID)));
-  for (const candidate of candidates ?? []) if (ids.has(idOf(candidate))) candidate.hasInGroup = true;
-}
-
 const CREATED: Record<string, string> = {
   1: 'OV_Message_TooManyMembers',
   2: 'OV_Message_FamilyGroupsLimit',
@@ -108,6 +89,27 @@ export function inviteSuccessTips(code: number | string): void {
 /** Tells what came of an invitation into a group. */
 export function inviteToJoinGrpTips(code: number | string): void {
   tell(INVITED[code]);
+}
+
+/* Nothing calls these yet. */
+
+export function setChatMembers(people: AnyPerson[]): GroupMemberRecord[] {
+  return people.map((person) => ({
+    user_id: idOf(person),
+    nick_name: nameOf(person),
+    image_url: person.imageURL || person.img_url,
+    site_id: person.site_id,
+    national_code: person.national_code,
+  }));
+}
+
+/** Marks the candidates who are in the group already. */
+export function judgeGroupHasHim(
+  members: AnyPerson[] | undefined,
+  candidates: (AnyPerson & { hasInGroup?: boolean })[] | undefined,
+): void {
+  const ids = new Set(members?.map(({ user_id, mbUID, frdUID }) => String(user_id || mbUID || frdUID)));
+  for (const candidate of candidates ?? []) if (ids.has(idOf(candidate))) candidate.hasInGroup = true;
 }
 
 export function invitFailTips(result: string): void {

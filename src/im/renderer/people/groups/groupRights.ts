@@ -1,9 +1,8 @@
 import { computed } from 'vue';
 import { useRootStore } from '@/renderer/store/root';
+import { GROUP_TYPE } from '../../../common/messageValues';
 import { useImsnsStore } from '../../store';
 
-const CHAT_GROUP = 0;
-const TEAM = 5;
 const FLAGS = 13;
 
 /** What the user may do in the open group. */
@@ -18,8 +17,8 @@ export function useGroupRights() {
   };
   return {
     isManager,
-    mayAdd: computed(() => isManager.value || store.currentGroup.group_type === CHAT_GROUP),
-    mayRename: computed(() => isManager.value || (store.currentGroup.group_type !== TEAM && allows(6))),
+    mayAdd: computed(() => isManager.value || store.currentGroup.group_type === GROUP_TYPE.CHAT),
+    mayRename: computed(() => isManager.value || (store.currentGroup.group_type !== GROUP_TYPE.TEAM && allows(6))),
     mayLeave: computed(() => !isManager.value || allows(9) || allows(11)),
   };
 }

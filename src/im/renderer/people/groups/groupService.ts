@@ -7,7 +7,7 @@ import { isNoNickName, memberName, updateManagerToFirst } from '../names';
 import type { SocialParts } from '../parts';
 import type { ChangedGroups } from './changedGroups';
 import { firstMembers } from './firstMembers';
-import type { GroupMembers } from './groupMembers';
+import type { MemberSync } from './memberSync';
 
 type Members = Awaited<ReturnType<SocialParts['database']['queryMembers']>>;
 
@@ -16,7 +16,7 @@ export class GroupService {
   constructor(
     private readonly parts: Pick<SocialParts, 'store' | 'database'>,
     private readonly headInfo: HeadInfoCache,
-    private readonly members: GroupMembers,
+    private readonly members: MemberSync,
     private readonly changed: ChangedGroups,
   ) {}
 
@@ -66,6 +66,8 @@ export class GroupService {
     if (taken === 'unanswered') await this.changed.add(groupId);
     return taken !== 'ignored';
   }
+
+  /* Nothing calls these two yet, nor shows what they are given: chats take the views of `GROUP_SERVICE_LIST`. */
 
   registerBubbleBar(view: unknown): void {
     this.parts.store.setBubbleBarView(view);

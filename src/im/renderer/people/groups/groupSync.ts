@@ -1,20 +1,17 @@
 import type { GroupListItem } from '@/common/offers/im';
 import { serial } from '@/common/serial';
 import { scopedLogger } from '@/framework/common/logger';
+import { GONE, GROUP_TYPE } from '../../../common/messageValues';
 import type { SnsClient } from '../../sns/client';
 import type { GroupEntry } from '../../sns/operations';
 import { fetchChanges } from '../../sns/pages';
 import { GROUP_PICTURE } from '../headInfo';
 import type { SocialParts } from '../parts';
-import type { GroupMembers, Taken } from './groupMembers';
+import type { MemberSync, Taken } from './memberSync';
 import type { GroupService } from './groupService';
 
 const log = scopedLogger('getContactList', 'imsns');
 
-const GONE = 1;
-const CHAT_GROUP = 0;
-/** A team or class of the team space. */
-const TEAM = 5;
 const SAVED = 1;
 
 type GroupRows = Awaited<ReturnType<SocialParts['database']['queryGroupList']>>;
@@ -26,7 +23,7 @@ export class GroupSync {
   constructor(
     private readonly sns: SnsClient,
     private readonly parts: Pick<SocialParts, 'store' | 'root' | 'database'>,
-    private readonly members: GroupMembers,
+    private readonly members: MemberSync,
     private readonly groupService: GroupService,
   ) {}
 
@@ -52,7 +49,7 @@ export class GroupSync {
     const rows = await database.queryGroupList();
     const listed = rows.filter(
       ({ group_type, save_to_group_mode, group_state }) =>
-        (group_type !== CHAT_GROUP || save_to_group_mode === SAVED) && group_state === 0,
+        (group_type !== GROUP_TYPE.CHAT || save_to_group_mode === SAVED) && group_state === 0,
     );
     const items = await Promise.all(
       listed.map(async (row): Promise<GroupListItem> => {
@@ -60,7 +57,7 @@ export class GroupSync {
         return {
           grpID: row.group_id!,
           grpName: row.group_name || (await this.groupService.getGroupName(row.group_id!)),
-          grpTags: row.group_type ?? CHAT_GROUP,
+          grpTags: row.group_type ?? GROUP_TYPE.CHAT,
           imageURL: picture && picture !== 'undefined' ? picture : `./${GROUP_PICTURE}`,
           createTime: row.create_time ?? '',
           srvAttributes: row.srv_attributes ?? '',
@@ -84,7 +81,7 @@ export class GroupSync {
   async handleUpdateTeamMemberId(groups?: GroupRows): Promise<void> {
     const { database, root, store } = this.parts;
     const teams = (groups ?? (await database.queryGroupList())).filter(
-      ({ group_type, group_state }) => group_type === TEAM && group_state === 0,
+      ({ group_type, group_state }) => group_type === GROUP_TYPE.TEAM && group_state === 0,
     );
     const members = await Promise.all(teams.map(({ group_id }) => database.queryMembersWithGroup(group_id!)));
     const ids = new Set(members.flat().map(({ user_id }) => user_id!));
@@ -114,7 +111,7 @@ export class GroupSync {
         const taken = await this.#take(grpID, entry);
         isComplete &&= taken !== 'unanswered';
         hasChanged ||= taken === 'stored';
-        if (taken === 'stored' && entry.grpTags !== CHAT_GROUP) teams.push(grpID);
+        if (taken === 'stored' && entry.grpTags !== GROUP_TYPE.CHAT) teams.push(grpID);
       }
     }
     if (left.size) store.setGroupList(store.groupList.filter(({ grpID }) => !left.has(grpID)));
@@ -127,7 +124,7 @@ export class GroupSync {
   async #take(grpID: string, { grpTags, setFlags = '' }: GroupEntry): Promise<Taken> {
     const { database } = this.parts;
     const saveToGroupMode = setFlags.length === 4 ? Number(setFlags[3]) : 0;
-    if (grpTags === CHAT_GROUP) {
+    if (grpTags === GROUP_TYPE.CHAT) {
       const [stored] = await database.queryGroup(grpID);
       if (stored) {
         if (setFlags.length === 4 && saveToGroupMode !== stored.save_to_group_mode) {

@@ -1,9 +1,7 @@
 import { getDefultUrl } from '@/common/defaultPicture';
 import { sceneAttributes, type SceneGroup } from '@/common/offers/team';
-import { CHAT_TYPE } from '../../../common/messageValues';
+import { CHAT_TYPE, GROUP_TYPE } from '../../../common/messageValues';
 import type { SocialParts } from '../parts';
-
-const TEAM = 5;
 
 /** Stores the new group with its conversation, which is shown at once. */
 export async function addSceneGroup(
@@ -24,7 +22,7 @@ export async function addSceneGroup(
     grpID: id,
     userID: userId,
     grpName: name,
-    grpTags: TEAM,
+    grpTags: GROUP_TYPE.TEAM,
     grpImgUrl: portraitIcon || getDefultUrl(userId),
     userList: [],
     siteID: siteId,
@@ -56,7 +54,7 @@ export async function addSceneGroup(
     ...last,
     msgUnreadNum: 0,
     chatMembers: group.chatMembers ?? [],
-    groupType: TEAM,
+    groupType: GROUP_TYPE.TEAM,
     srvAttributes: attributes,
   });
 }

@@ -2,6 +2,7 @@ import { getDefultUrl } from '@/common/defaultPicture';
 import { serialByKey } from '@/common/serial';
 import { scopedLogger } from '@/framework/common/logger';
 import type { Id } from '../../../common/databaseRecords';
+import { GONE } from '../../../common/messageValues';
 import { SignedOut } from '../../database';
 import type { SnsClient } from '../../sns/client';
 import type { GroupInfo, MemberEntry, OtherUser } from '../../sns/operations';
@@ -12,8 +13,6 @@ import { getOtherUserInfo } from '../otherSites';
 import type { SocialParts } from '../parts';
 
 const log = scopedLogger('getContactList', 'imsns');
-
-const GONE = 1;
 
 /** A group as the server describes it, with the user's own choice to keep a chat group among the contacts. */
 export type KnownGroup = Partial<GroupInfo> & { saveToGroupMode?: number };
@@ -33,7 +32,7 @@ export type Taken = 'stored' | 'ignored' | 'unanswered';
  * Keeps the stored groups and their members in step with the servers of the groups' countries. What concerns one group
  * runs one after the other: two at once would undo each other.
  */
-export class GroupMembers {
+export class MemberSync {
   readonly #inTurn = serialByKey();
 
   constructor(

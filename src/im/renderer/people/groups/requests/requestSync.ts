@@ -1,28 +1,30 @@
 import { serial } from '@/common/serial';
 import { i18n } from '@/langs';
-import { ASSISTANT_CONVERSATION_ID, CHAT_TYPE } from '../../../common/messageValues';
-import type { SnsClient } from '../../sns/client';
-import type { GroupNotifyEntry, SnsAnswer } from '../../sns/operations';
-import { conversationRow } from '../../store/conversations';
-import type { FriendNotify } from '../friendNotify';
-import { GROUP_PICTURE } from '../headInfo';
-import { timeOf } from '../names';
-import { getOtherUserInfo, SITES } from '../otherSites';
-import type { SocialParts } from '../parts';
-import { assistantMessage, NOTIFY_TYPE } from './groupNotify';
-import type { GroupService } from './groupService';
+import { ASSISTANT_CONVERSATION_ID, CHAT_TYPE, GONE } from '../../../../common/messageValues';
+import type { SnsClient } from '../../../sns/client';
+import type { GroupNotifyEntry, SnsAnswer } from '../../../sns/operations';
+import { conversationRow } from '../../../store/conversations';
+import type { FriendNotify } from '../../friendNotify';
+import { GROUP_PICTURE } from '../../headInfo';
+import { timeOf } from '../../names';
+import { getOtherUserInfo, SITES } from '../../otherSites';
+import type { SocialParts } from '../../parts';
+import type { GroupService } from '../groupService';
+import { assistantMessage, REQUEST_TYPE } from './request';
 
 /** So many are enough for one run. */
 const ENOUGH = 100;
-const GONE = 1;
-const APPROVED: readonly number[] = [NOTIFY_TYPE.CODE_APPROVED, NOTIFY_TYPE.JOIN_APPROVED];
+const APPROVED: readonly number[] = [REQUEST_TYPE.CODE_APPROVED, REQUEST_TYPE.JOIN_APPROVED];
 
 type FoundGroup = SnsAnswer<'IGroup/findGroup'> | undefined;
 
 const keyOf = ({ grpID, initiatorUID, chgUserID = '' }: GroupNotifyEntry) => [grpID, initiatorUID, chgUserID].join();
 
-/** Keeps the invitations into groups, and those who want to join the user's own, in step with the server. */
-export class GroupNotifySync {
+/**
+ * Keeps the invitations into groups, and those who want to join the user's own, in step with the server. There, and in the
+ * database, both are a `notify`.
+ */
+export class RequestSync {
   readonly #inTurn = serial();
 
   constructor(
@@ -42,7 +44,7 @@ export class GroupNotifySync {
       const waiting = fetched.filter(({ action }) => !APPROVED.includes(action));
       await this.#storeGroups(waiting, groups);
       await this.#storePeople(waiting);
-      await this.#storeNotifies(waiting);
+      await this.#storeRequests(waiting);
       await this.show();
     });
   }
@@ -63,8 +65,8 @@ export class GroupNotifySync {
     const { database, store } = this.parts;
     const rows = await database.queryGroupNotifies();
     rows.sort((a, b) => timeOf(b.send_time) - timeOf(a.send_time));
-    const applications = rows.filter(({ type }) => type !== NOTIFY_TYPE.INVITATION);
-    store.insertGrpInviteNotify(rows.filter(({ type }) => type === NOTIFY_TYPE.INVITATION));
+    const applications = rows.filter(({ type }) => type !== REQUEST_TYPE.INVITATION);
+    store.insertGrpInviteNotify(rows.filter(({ type }) => type === REQUEST_TYPE.INVITATION));
     store.insertNewGroupNotifyList(applications);
     await this.friendNotify.getUnreadNum();
     const [newest] = applications;
@@ -90,83 +92,83 @@ export class GroupNotifySync {
     const valid: GroupNotifyEntry[] = [];
     for (;;) {
       const reply = await this.sns.ask('IGroup/getGrpNotifyList', { withNotifiedList: 0 });
-      const fresh = (reply?.groupNotifyList ?? []).filter((notify) => !known.has(keyOf(notify)));
-      for (const notify of fresh) known.add(keyOf(notify));
+      const fresh = (reply?.groupNotifyList ?? []).filter((request) => !known.has(keyOf(request)));
+      for (const request of fresh) known.add(keyOf(request));
       const unknown = new Set(fresh.map(({ grpID }) => String(grpID)).filter((grpID) => !groups.has(grpID)));
       await Promise.all([...unknown].map(async (grpID) => groups.set(grpID, await this.sns.post('IGroup/findGroup', { grpID }))));
       // Without an answer nobody knows whether the group is there.
       const isGone = ({ grpID }: GroupNotifyEntry) => Number(groups.get(String(grpID))?.resultCode ?? 0) !== 0;
-      const invalid = fresh.filter((notify) => notify.action < NOTIFY_TYPE.INVITATION || isGone(notify));
+      const invalid = fresh.filter((request) => request.action < REQUEST_TYPE.INVITATION || isGone(request));
       if (invalid.length) await this.delGrpNotifyList(invalid);
-      valid.push(...fresh.filter((notify) => !invalid.includes(notify)));
+      valid.push(...fresh.filter((request) => !invalid.includes(request)));
       if (!reply?.hasMore || !fresh.length || valid.length >= ENOUGH) return valid;
     }
   }
 
   /** Adds what only the servers of other sites know. */
-  async #complete(notifies: GroupNotifyEntry[]): Promise<void> {
+  async #complete(requests: GroupNotifyEntry[]): Promise<void> {
     const { siteId } = this.parts.root.userInfo;
-    const byKey = new Map(notifies.map((notify) => [keyOf(notify), notify]));
+    const byKey = new Map(requests.map((request) => [keyOf(request), request]));
     for (const [site, rCY] of SITES) {
-      if (site === siteId || !notifies.some(({ initiatorSiteID }) => initiatorSiteID === site)) continue;
+      if (site === siteId || !requests.some(({ initiatorSiteID }) => initiatorSiteID === site)) continue;
       const reply = await this.sns.ask('IGroup/getGrpNotifyList', { withNotifiedList: 0, rCY });
       for (const found of reply?.groupNotifyList ?? []) {
-        const notify = byKey.get(keyOf(found));
-        if (!notify) continue;
-        notify.userNickName ||= found.userNickName;
-        notify.inviteNote ||= found.inviteNote;
-        notify.grpName ||= found.grpName;
+        const request = byKey.get(keyOf(found));
+        if (!request) continue;
+        request.userNickName ||= found.userNickName;
+        request.inviteNote ||= found.inviteNote;
+        request.grpName ||= found.grpName;
       }
     }
-    const far = notifies.filter(({ chgUserID, chgUserSiteID }) => chgUserID && chgUserSiteID !== siteId);
+    const far = requests.filter(({ chgUserID, chgUserSiteID }) => chgUserID && chgUserSiteID !== siteId);
     const { users } = await getOtherUserInfo(
       this.sns,
       far.map(({ chgUserID, chgUserSiteID: siteID }) => ({ id: String(chgUserID), siteID })),
     );
     for (const { userID, nickName, imageURL } of users) {
-      for (const notify of far.filter(({ chgUserID }) => String(chgUserID) === String(userID))) {
-        notify.chgUserNickName ||= nickName;
-        notify.chgUserImageUrl ||= imageURL;
+      for (const request of far.filter(({ chgUserID }) => String(chgUserID) === String(userID))) {
+        request.chgUserNickName ||= nickName;
+        request.chgUserImageUrl ||= imageURL;
       }
     }
   }
 
   /** A group that is unknown here gets its name and first members. */
-  async #storeGroups(notifies: readonly GroupNotifyEntry[], groups: ReadonlyMap<string, FoundGroup>): Promise<void> {
+  async #storeGroups(requests: readonly GroupNotifyEntry[], groups: ReadonlyMap<string, FoundGroup>): Promise<void> {
     const { database } = this.parts;
-    for (const notify of notifies) {
-      const grpID = String(notify.grpID);
+    for (const request of requests) {
+      const grpID = String(request.grpID);
       const { group, firstMemberList = [] } = groups.get(grpID)?.FindGroupRsp ?? {};
-      notify.grpName ||= group?.grpName;
+      request.grpName ||= group?.grpName;
       if (!(await database.queryGroup(grpID)).length) {
         const userList = firstMemberList.map((member) => ({ ...member, mbUID: String(member.mbUID), mbNickName: member.userNickname }));
         await database.saveGroupMembers({ grpID, userList });
-        if (notify.action === NOTIFY_TYPE.INVITATION) {
-          const createTime = String(timeOf(notify.operTime));
-          await database.saveGroups([{ grpID, grpName: notify.grpName, state: GONE, createTime, imageURL: GROUP_PICTURE }]);
+        if (request.action === REQUEST_TYPE.INVITATION) {
+          const createTime = String(timeOf(request.operTime));
+          await database.saveGroups([{ grpID, grpName: request.grpName, state: GONE, createTime, imageURL: GROUP_PICTURE }]);
         }
       }
-      notify.grpName ||= await this.groupService.getGroupName(grpID);
+      request.grpName ||= await this.groupService.getGroupName(grpID);
     }
   }
 
   /** Whoever wants to know more of them asks the server of their site. */
-  async #storePeople(notifies: readonly GroupNotifyEntry[]): Promise<void> {
+  async #storePeople(requests: readonly GroupNotifyEntry[]): Promise<void> {
     const { database } = this.parts;
-    const people = notifies.flatMap((notify) => [
+    const people = requests.flatMap((request) => [
       {
-        userId: String(notify.initiatorUID),
-        nickName: notify.userNickName,
-        imageUrl: notify.userImageURL,
-        siteId: notify.initiatorSiteID,
-        nationalCode: notify.initiatorRCY,
+        userId: String(request.initiatorUID),
+        nickName: request.userNickName,
+        imageUrl: request.userImageURL,
+        siteId: request.initiatorSiteID,
+        nationalCode: request.initiatorRCY,
       },
       {
-        userId: String(notify.chgUserID ?? ''),
-        nickName: notify.chgUserNickName,
-        imageUrl: notify.chgUserImageUrl,
-        siteId: notify.chgUserSiteID,
-        nationalCode: notify.chgUserRCY,
+        userId: String(request.chgUserID ?? ''),
+        nickName: request.chgUserNickName,
+        imageUrl: request.chgUserImageUrl,
+        siteId: request.chgUserSiteID,
+        nationalCode: request.chgUserRCY,
       },
     ]);
     const unknown = new Map(people.filter(({ userId }) => userId).map((person) => [person.userId, person]));
@@ -178,37 +180,37 @@ export class GroupNotifySync {
   }
 
   /** What was seen already stays seen. */
-  async #storeNotifies(notifies: readonly GroupNotifyEntry[]): Promise<void> {
+  async #storeRequests(requests: readonly GroupNotifyEntry[]): Promise<void> {
     const { database } = this.parts;
     const stored = await database.queryGroupNotifies();
     await database.saveGroupNotifies(
-      notifies.map((notify) => {
-        const groupId = String(notify.grpID);
-        const userId = String(notify.initiatorUID);
-        const changeUserId = String(notify.chgUserID ?? '');
-        const sendTime = String(timeOf(notify.operTime));
+      requests.map((request) => {
+        const groupId = String(request.grpID);
+        const userId = String(request.initiatorUID);
+        const changeUserId = String(request.chgUserID ?? '');
+        const sendTime = String(timeOf(request.operTime));
         const known = stored.find(
           ({ group_id, user_id, change_user_id, send_time }) =>
             group_id === groupId && user_id === userId && change_user_id === changeUserId && send_time === sendTime,
         );
         return {
-          type: notify.action,
+          type: request.action,
           userId,
-          userNickname: notify.userNickName,
-          userImageUrl: notify.userImageURL,
+          userNickname: request.userNickName,
+          userImageUrl: request.userImageURL,
           newlyRecievedNotify: known?.newly_recieved_notify ?? 0,
           groupId,
-          groupName: notify.grpName,
+          groupName: request.grpName,
           sendTime,
           changeUserId,
-          changeUserNickName: notify.chgUserNickName,
-          changeUserImageUrl: notify.chgUserImageUrl,
-          addType: notify.addType,
-          inviteNote: notify.inviteNote,
-          initiatorSiteId: notify.initiatorSiteID,
-          initiatorNationalCode: notify.initiatorRCY,
-          chgUserSiteId: notify.chgUserSiteID,
-          chgUserNationalCode: notify.chgUserRCY,
+          changeUserNickName: request.chgUserNickName,
+          changeUserImageUrl: request.chgUserImageUrl,
+          addType: request.addType,
+          inviteNote: request.inviteNote,
+          initiatorSiteId: request.initiatorSiteID,
+          initiatorNationalCode: request.initiatorRCY,
+          chgUserSiteId: request.chgUserSiteID,
+          chgUserNationalCode: request.chgUserRCY,
         };
       }),
     );

@@ -1,11 +1,11 @@
 import { i18n } from '@/langs';
-import type { GroupNotifyRecord } from '../../records';
-import type { SnsClient } from '../../sns/client';
-import { timeOf } from '../names';
-import type { SocialParts } from '../parts';
-import type { GroupMembers } from './groupMembers';
-import { ANSWER, isAnswered, NOTIFY_TYPE } from './groupNotify';
-import type { GroupNotifySync } from './groupNotifySync';
+import type { GroupRequest } from '../../../records';
+import type { SnsClient } from '../../../sns/client';
+import { timeOf } from '../../names';
+import type { SocialParts } from '../../parts';
+import type { MemberSync } from '../memberSync';
+import { ANSWER, isAnswered, REQUEST_TYPE } from './request';
+import type { RequestSync } from './requestSync';
 
 const DISBANDED = 1008;
 const ALREADY_MEMBER = 1009;
@@ -18,16 +18,16 @@ const SEEN = 1;
 
 interface RequestParts extends Pick<SocialParts, 'database' | 'mesBox'> {
   sns: SnsClient;
-  members: GroupMembers;
-  groupNotifySync: GroupNotifySync;
+  members: MemberSync;
+  groupNotifySync: RequestSync;
 }
 
 /** The user answers invitations into groups, and those who want to join. Each tells what came of it. */
-export class GroupRequests {
+export class RequestActions {
   constructor(private readonly parts: RequestParts) {}
 
   /** The user joins the group. */
-  async accept(invitation: GroupNotifyRecord): Promise<void> {
+  async accept(invitation: GroupRequest): Promise<void> {
     const { groupNotifySync, members, sns } = this.parts;
     const grpID = invitation.group_id!;
     const code = Number((await sns.post('IGroup/agreeToJoinGrp', { grpID }))?.resultCode);
@@ -43,7 +43,7 @@ export class GroupRequests {
   async joined(groupIds: readonly string[]): Promise<void> {
     const rows = await this.parts.database.queryGroupNotifies();
     const invitations = rows.filter(
-      (notify) => notify.type === NOTIFY_TYPE.INVITATION && !isAnswered(notify) && groupIds.includes(notify.group_id!),
+      (request) => request.type === REQUEST_TYPE.INVITATION && !isAnswered(request) && groupIds.includes(request.group_id!),
     );
     if (!invitations.length) return;
     for (const invitation of invitations) await this.#note(invitation, { answer: ANSWER.ACCEPTED });
@@ -51,7 +51,7 @@ export class GroupRequests {
   }
 
   /** Lets somebody into the user's group. True when the server has decided; otherwise the user can try again. */
-  async approve(request: GroupNotifyRecord): Promise<boolean> {
+  async approve(request: GroupRequest): Promise<boolean> {
     const { groupNotifySync, sns } = this.parts;
     const answer = await sns.post('IGroup/approveGrpApply', {
       grpID: request.group_id,
@@ -67,34 +67,34 @@ export class GroupRequests {
     if (code !== 0) this.#tellFailure(code);
     if (code !== 0 && code !== DISBANDED) return false;
     const result = code === DISBANDED ? APPROVAL.EXPIRED : (answer?.ApproveGrpApplyRsp?.result ?? -1);
-    if (result === APPROVAL.ALREADY_DONE) await groupNotifySync.delGrpNotifyList([asNotice(request)]);
-    const approved = request.type === NOTIFY_TYPE.CODE ? NOTIFY_TYPE.CODE_APPROVED : NOTIFY_TYPE.JOIN_APPROVED;
+    if (result === APPROVAL.ALREADY_DONE) await groupNotifySync.delGrpNotifyList([asEntry(request)]);
+    const approved = request.type === REQUEST_TYPE.CODE ? REQUEST_TYPE.CODE_APPROVED : REQUEST_TYPE.JOIN_APPROVED;
     if (APPROVED.includes(result)) await this.#note(request, { type: approved });
-    else if (result === APPROVAL.EXPIRED) await this.#note(request, { type: NOTIFY_TYPE.EXPIRED });
+    else if (result === APPROVAL.EXPIRED) await this.#note(request, { type: REQUEST_TYPE.EXPIRED });
     await groupNotifySync.show();
     return true;
   }
 
   /** The user has seen who wants to join. */
-  async see(requests: readonly GroupNotifyRecord[]): Promise<void> {
+  async see(requests: readonly GroupRequest[]): Promise<void> {
     const fresh = requests.filter(({ newly_recieved_notify }) => newly_recieved_notify !== SEEN);
     if (!fresh.length) return;
     for (const request of fresh) await this.#note(request, {});
     await this.parts.groupNotifySync.show();
   }
 
-  /** Takes a notice off its list. One that still waits stays unless the server forgets it, too, which is told. */
-  async dismiss(notify: GroupNotifyRecord): Promise<void> {
+  /** Takes a request off its list. One that still waits stays unless the server forgets it, too, which is told. */
+  async dismiss(request: GroupRequest): Promise<void> {
     const { database, groupNotifySync, mesBox } = this.parts;
-    if (!isAnswered(notify) && !(await groupNotifySync.delGrpNotifyList([asNotice(notify)]))) {
+    if (!isAnswered(request) && !(await groupNotifySync.delGrpNotifyList([asEntry(request)]))) {
       return mesBox(i18n.t('IM_MODULE.OV_Message_Operation_failed'));
     }
-    await database.deleteGroupNotify(keyOf(notify));
+    await database.deleteGroupNotify(keyOf(request));
     await groupNotifySync.show();
   }
 
-  #note(notify: GroupNotifyRecord, { type = notify.type, answer = SEEN }: { type?: number | null; answer?: number }): Promise<void> {
-    return this.parts.database.setGroupNotify({ ...keyOf(notify), type, newlyRecievedNotify: answer });
+  #note(request: GroupRequest, { type = request.type, answer = SEEN }: { type?: number | null; answer?: number }): Promise<void> {
+    return this.parts.database.setGroupNotify({ ...keyOf(request), type, newlyRecievedNotify: answer });
   }
 
   #tellFailure(code: number): void {
@@ -103,21 +103,21 @@ export class GroupRequests {
   }
 }
 
-const keyOf = ({ group_id, user_id, change_user_id }: GroupNotifyRecord) => ({
+const keyOf = ({ group_id, user_id, change_user_id }: GroupRequest) => ({
   grpID: group_id!,
   userID: user_id!,
   changeUserId: change_user_id ?? '',
 });
 
 /** As the server knows it. */
-const asNotice = (notify: GroupNotifyRecord) => ({
-  action: notify.type,
-  grpID: notify.group_id,
-  grpName: notify.group_name,
-  initiatorUID: notify.user_id,
-  chgUserID: notify.change_user_id || undefined,
-  operTime: timeOf(notify.send_time),
-  userNickName: notify.user_nickname,
-  userImageURL: notify.user_image_url,
-  userImageURLDownload: notify.user_image_url,
+const asEntry = (request: GroupRequest) => ({
+  action: request.type,
+  grpID: request.group_id,
+  grpName: request.group_name,
+  initiatorUID: request.user_id,
+  chgUserID: request.change_user_id || undefined,
+  operTime: timeOf(request.send_time),
+  userNickName: request.user_nickname,
+  userImageURL: request.user_image_url,
+  userImageURLDownload: request.user_image_url,
 });

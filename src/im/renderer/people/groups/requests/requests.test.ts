@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { ASSISTANT_CONVERSATION_ID } from '../../../common/messageValues';
-import { socialWorld } from '../../../testing';
-import { applicantOf, assistantPreview, isOpen, reasonsOf, stateOf } from './groupNotify';
+import { ASSISTANT_CONVERSATION_ID } from '../../../../common/messageValues';
+import { socialWorld } from '../../../../testing';
+import { applicantOf, assistantPreview, isOpen, reasonsOf, stateOf } from './request';
 
 let world: Awaited<ReturnType<typeof socialWorld>>;
 beforeEach(async () => {
@@ -12,7 +12,7 @@ afterEach(() => world.close());
 
 const WEEK = 604_800_000;
 
-const fetchNotifies = () => world.social.groupNotifySync.getGrpNotifyList();
+const fetchRequests = () => world.social.groupNotifySync.getGrpNotifyList();
 const assistant = () => world.store.conversationOf(ASSISTANT_CONVERSATION_ID);
 
 /** A group of the user with Ada, into which only the user lets others. */
@@ -33,8 +33,8 @@ test('the group assistant tells who wants to join, until the manager has agreed'
   record.groups.setOpen(classGroup.id, true);
   await askAs(ada, 'IGroup/inviteToJoinGrp', { grpID: group.id, userList: [bo.id], inviteNote: 'Plays well' });
   await askAs(cy, 'IGroup/applyForJoinGrp', { grpID: classGroup.id, addType: 3 });
-  await fetchNotifies();
-  await fetchNotifies();
+  await fetchRequests();
+  await fetchRequests();
   expect(assistant()).toMatchObject({ userName: 'Group assistant', msgUnreadNum: 2 });
   expect(assistantPreview(assistant()!)).toBe('Cy applied to join Algebra');
   expect(store.newGroupNotifyList.map((request) => [applicantOf(request).name, ...reasonsOf(request)])).toEqual([
@@ -44,12 +44,12 @@ test('the group assistant tells who wants to join, until the manager has agreed'
   expect(await database.queryUserSite(cy.id)).toEqual([{ site_id: 1, national_code: 'CN' }]);
 
   await store.seeRequests(store.newGroupNotifyList);
-  await fetchNotifies();
+  await fetchRequests();
   expect(assistant()?.msgUnreadNum).toBe(0);
   for (const request of store.newGroupNotifyList) expect(await store.approveRequest(request)).toBe(true);
   expect([record.groups.hasMember(group.id, bo.id), record.groups.hasMember(classGroup.id, cy.id)]).toEqual([true, true]);
   expect(store.newGroupNotifyList.map(stateOf)).toEqual(['Accepted', 'Accepted']);
-  for (const request of store.newGroupNotifyList) await store.dismissGroupNotify(request);
+  for (const request of store.newGroupNotifyList) await store.dismissGroupRequest(request);
   expect([assistant(), await database.queryAssistantConversations(), told]).toEqual([undefined, [], []]);
 });
 
@@ -58,7 +58,7 @@ test('whoever waits too long, or for a group that is gone, can’t be let in', a
   const { ada, bo, group } = ownGroup();
   record.groupRequests.invite(group, ada.id, [bo.id]);
   record.groupRequests.apply(group, bo.id, 0);
-  await fetchNotifies();
+  await fetchRequests();
   const [byCode, invited] = store.newGroupNotifyList;
   expect([byCode!.type, invited!.type]).toEqual([20, 23]);
   hooks.before = (operation) => operation === 'IGroup/approveGrpApply' && { resultCode: 1001 };
@@ -82,7 +82,7 @@ test('an invitation waits with the group’s name; what is answered with yes can
   record.groupRequests.freeSize = 2;
   const groups = ['Chess', 'Choir'].map((name) => record.groups.create({ name, managerId: ada.id, memberIds: [bo.id] }));
   for (const group of groups) record.groupRequests.invite(group, ada.id, [me.id]);
-  await fetchNotifies();
+  await fetchRequests();
   expect([store.unReadTeamInviteNumber, store.newGrpInviteNotifyList.map(({ group_name }) => group_name)]).toEqual([2, ['Choir', 'Chess']]);
   await store.readGroupFaces(groups[0]!.id);
   expect(store.groupFaces.get(groups[0]!.id)).toHaveLength(2);
@@ -100,7 +100,7 @@ test('an invitation waits with the group’s name; what is answered with yes can
   // The next invitation finds the group as it is stored.
   record.groups.remove(chess!.group_id!, ada.id, [bo.id]);
   record.groupRequests.invite(record.groups.get(chess!.group_id!)!, ada.id, [bo.id]);
-  await fetchNotifies();
+  await fetchRequests();
   expect(await database.queryMemberVersion(chess!.group_id!)).toMatchObject([{ group_state: 0 }]);
 });
 
@@ -118,7 +118,7 @@ test('what no group stands behind is forgotten by the server, and a server that 
   hooks.before = (operation) =>
     operation === 'IGroup/getGrpNotifyList' && { resultCode: 0, GetGrpNotifyListRsp: { hasMore: 1, groupNotifyList } };
   world.forget();
-  await fetchNotifies();
+  await fetchRequests();
   expect(asked('IGroup/getGrpNotifyList')).toHaveLength(2);
   expect(asked('IGroup/delGrpNotifyList')).toMatchObject([{ delGroupNotifyList: [{ action: 5 }, { grpID: gone.id }] }]);
   expect(store.newGroupNotifyList).toMatchObject([{ group_name: 'Chess' }]);
