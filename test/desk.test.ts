@@ -1,10 +1,11 @@
 import { writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import type { ElementHandle, Target } from 'puppeteer-core';
+import type { ElementHandle, Page, Target } from 'puppeteer-core';
 import { expect, test, vi } from 'vitest';
 import { CLASSROOM_MAIN_EVENTS, DESK_EVENTS } from '@/classroom/common/messages';
 import { openChat, typed, write } from './support/chat';
 import type { Client } from './support/client';
+import { clickOn } from './support/clickOn';
 import { send } from './support/messages';
 import { enter, isIn } from './support/signIn';
 import { World } from './support/world';
@@ -32,7 +33,7 @@ async function wantCourse(client: Client): Promise<void> {
   await client.main.waitForSelector('[role=menuitem]', { hidden: true });
 }
 
-const agree = async (client: Client) => (await says(client, 'I have read and agree to the above agreement'))!.click();
+const agree = (page: Page) => clickOn(page, '::-p-text(I have read and agree to the above agreement)');
 
 async function choose(client: Client, label: string, path: string): Promise<void> {
   const field = await client.main.waitForSelector(`input[aria-label='${label}']`);
@@ -109,7 +110,7 @@ test('a trial begins with the agreement, waits for the network, and can become t
   await says(mei, 'Unable to connect to the server. Try again later.');
   expect(await mei.main.$('::-p-text(START TRIAL)')).toBeNull();
   await mei.click('button', 'START TRIAL (14 DAYS)');
-  await agree(mei);
+  await agree(mei.main);
   const startAgain = await world.stopService();
   await mei.click('button', 'OK');
   await says(mei, 'Network error. Check your network connection and try again.');
@@ -139,6 +140,22 @@ test('a trial begins with the agreement, waits for the network, and can become t
   await says(mei, 'Upload photo side of ID card');
 });
 
+test('whoever begins a trial at the door of their lesson goes on into it', async () => {
+  const { classroom } = world.service.control;
+  const course = classroom.addCourse('lena', ['mei'], { name: 'Physics' });
+  classroom.addLesson(course.id, { startTime: Date.now() });
+  const lena = await openDesk('lena', 'Lena Brook');
+  await lena.click('button', 'Online classroom');
+  classroom.setTutor('lena', { enableStatus: 2 });
+  await lena.click('link', 'Physics Class: Class');
+  await lena.click('button', 'START LESSON');
+  const lesson = await lena.window(LESSON);
+  await lena.click('button', 'START TRIAL (14 DAYS)', lesson);
+  await agree(lesson);
+  await lena.click('button', 'OK', lesson);
+  await lena.see('button', 'Screen sharing', lesson);
+});
+
 test('the full certification takes real pictures, and a review', async () => {
   const omar = await openDesk('omar', 'Omar Fields');
   const file = async (name: string, content: string, size = 0) => {
@@ -150,7 +167,7 @@ test('the full certification takes real pictures, and a review', async () => {
   await omar.click('button', 'Online classroom');
   await wantCourse(omar);
   await omar.click('button', 'GET CERTIFIED');
-  await agree(omar);
+  await agree(omar.main);
   await omar.click('button', 'NEXT');
 
   const [front, back] = ['Upload photo side of ID card', 'Upload back side of ID card'] as const;
