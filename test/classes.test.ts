@@ -50,6 +50,10 @@ test('a tutor makes a class and fills it; a student finds it by its number, join
   const template = read(await until(() => readFile(join(home, 'Downloads/Member import template.xls'))));
   utils.sheet_add_aoa(template.Sheets[template.SheetNames[0]!]!, [['nobody'], ['omar']], { origin: -1 });
   await writeFile(path, write(template, { type: 'buffer', bookType: 'biff8' }) as Buffer);
+  // The service takes the sheet, and its answer is lost.
+  world.service.control.fault({ path: '/classroom/edu/edge/ecocs/v1/class/', lose: true, times: 1 });
+  await list.uploadFile(path);
+  await says(lena, 'Members (2)');
   await list.uploadFile(path);
   await says(lena, "User doesn't exist");
   await lena.click('button', 'DONE');

@@ -82,8 +82,9 @@ export function classMembersHost(
       const { errorCode = 0, errorDesc } = Object(error) as { errorCode?: number; errorDesc?: string };
       const refusal = errorDesc ? { resultCode: errorCode, resultDesc: errorDesc } : undefined;
       classroomReporter.reportImportMember(addType, String(grpID), FAILED, undefined, undefined, refusal);
-      if (error instanceof HttpError) tellOffline();
-      else tellError(INVITATION_FAILURES[errorCode] ?? 'KVT_Invite_Failed');
+      if (!(error instanceof HttpError)) return tellError(INVITATION_FAILURES[errorCode] ?? 'KVT_Invite_Failed');
+      classroomEventBus.emit('change-unanswered');
+      tellOffline();
     }
   }
 
