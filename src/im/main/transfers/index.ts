@@ -15,6 +15,9 @@ import { Patience } from './patience';
 /** Milliseconds without a byte in either direction. */
 const PATIENCE = 30_000;
 
+/** Milliseconds between two notices of how far a file is. Small files would else wait for what is told of them. */
+const TELLING = 50;
+
 /** Bytes that may wait for the disk, so that the server needn't. */
 const WAITING = 2 ** 20;
 
@@ -43,10 +46,14 @@ export async function openTransfers({ userData, access, isMediaServer, patience 
     running.set(id, cancel);
     const silence = new Patience(patience, cancel.signal);
     let told = 0;
+    let toldAt = 0;
     const tell = (loaded: number, total = 0) => {
       silence.moved();
       const percent = total ? Math.min(100, Math.round((100 * loaded) / total)) : 0;
-      if (percent > told) onProgress.emit('event', id, (told = percent));
+      const now = performance.now();
+      if (percent <= told || (percent < 100 && now - toldAt < TELLING)) return;
+      [told, toldAt] = [percent, now];
+      onProgress.emit('event', id, percent);
     };
     try {
       return await work({ signal: silence.signal, tell });

@@ -21,6 +21,8 @@ const log = scopedLogger('mtService', 'imsns');
 const SIGNED_IN = 0;
 /** Bytes that are read at a time. Each reading has its price, and files are small. */
 const PART = 2 ** 20;
+/** Bytes of a file that are held from its digest until they are sent. People send files below 10 MB. */
+const HELD = 16 * 2 ** 20;
 const VERSIONS = `appversion=${IM_VERSION}&version=2.0`;
 
 /** Works on a transfer until the signal ends it; `tell` hears each step. */
@@ -39,13 +41,13 @@ export class MtsClient {
 
   async upload({ id, mcode, path, mimeType, chat, isEncrypted }: Upload, { signal, tell }: Running): Promise<UploadAnswer> {
     const key = isEncrypted ? { ...newFileKey(), cryptoVersion: FILE_VERSION } : { filekey: '', iv: '', cryptoVersion: '' };
-    // Read twice in place of a copy on the disk: the server wants the digest first.
-    const content = () => {
+    const read = () => {
       const file = createReadStream(path, { signal, highWaterMark: PART });
       const open = mimeType.includes('image/jpeg') ? withoutExif(file) : file;
       return isEncrypted ? encrypted(open, key) : open;
     };
-    const [{ size, signature }, cookie] = await Promise.all([measure(content()), this.#login(signal)]);
+    // The server wants the digest first. What is too large to be held meanwhile is read again.
+    const [{ size, signature, held }, cookie] = await Promise.all([measure(read()), this.#login(signal)]);
     const fields = {
       signature,
       encryptFlag: String(isEncrypted),
@@ -53,7 +55,7 @@ export class MtsClient {
       mcode,
     };
     // The name stays in the message, which may be encrypted.
-    const form = fileForm(fields, id + extname(path), { size, content });
+    const form = fileForm(fields, id + extname(path), { size, content: () => held ?? read() });
     log.info('start upload to MTS ,traceid:', id);
     const answer = await send({
       method: 'POST',
@@ -167,18 +169,21 @@ function codeOf(answer: unknown): number {
   return code;
 }
 
-async function measure(content: AsyncIterable<Uint8Array>): Promise<{ size: number; signature: string }> {
+async function measure(content: AsyncIterable<Uint8Array>): Promise<{ size: number; signature: string; held?: Uint8Array[] }> {
   const digest = createHash('sha256');
   let size = 0;
+  let held: Uint8Array[] | undefined = [];
   for await (const part of content) {
     digest.update(part);
     size += part.length;
+    if (size > HELD) held = undefined;
+    held?.push(part);
   }
-  return { size, signature: digest.digest('hex') };
+  return { size, signature: digest.digest('hex'), held };
 }
 
 /** A form whose last field is a file that is read while it is sent. */
-function fileForm(fields: Record<string, string>, name: string, file: { size: number; content(): AsyncIterable<Uint8Array> }) {
+function fileForm(fields: Record<string, string>, name: string, file: { size: number; content(): AsyncIterable<Uint8Array> | Iterable<Uint8Array> }) {
   const boundary = randomUUID();
   const part = (header: string, text = '') => `--${boundary}\r\ncontent-disposition: form-data; ${header}\r\n\r\n${text}`;
   const texts = Object.entries(fields).map(([field, value]) => part(`name="${field}"`, `${value}\r\n`));

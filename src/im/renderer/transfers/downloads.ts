@@ -61,13 +61,15 @@ export function downloads(ongoing: Ongoing, chats: OpenChat, session: () => Sess
     const id = message.msg_id!;
     if (!ongoing.begin(message, 'down')) return;
     try {
-      // As which it is found should the program end before the file is there.
-      await current.database.setDownloadStatus(MTS_DOWNLOAD_STATUS.DOWNLOAD_FAILED, id);
       const to = place ? { place } : { folder: MESSAGING_FOLDERS.FILES, name: message.media_remark ?? '' };
-      const { res, path } = await fetch(current, message, { to, size: sizeOf(message) });
+      const [{ res, path }] = await Promise.all([
+        fetch(current, message, { to, size: sizeOf(message) }),
+        // As which it is found should the program end before the file is there.
+        current.database.setDownloadStatus(MTS_DOWNLOAD_STATUS.DOWNLOAD_FAILED, id),
+      ]);
       if (res === MTS_CODE.OK) {
-        await setContent(current, id, path);
-        await setState(current, id, place ? MTS_DOWNLOAD_STATUS.SAVED_ELSEWHERE : MTS_DOWNLOAD_STATUS.ON_DISK);
+        const state = place ? MTS_DOWNLOAD_STATUS.SAVED_ELSEWHERE : MTS_DOWNLOAD_STATUS.ON_DISK;
+        await Promise.all([setContent(current, id, path), setState(current, id, state)]);
       } else {
         tellCode(res);
         await setState(current, id, res === MTS_CODE.EXPIRED ? MTS_DOWNLOAD_STATUS.EXPIRED : MTS_DOWNLOAD_STATUS.DOWNLOAD_FAILED);
