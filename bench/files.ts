@@ -77,13 +77,12 @@ async function pick(page: Page, kind: string, ...files: string[]): Promise<void>
   await input.uploadFile(...files);
 }
 
-/** Milliseconds until the other one, who wants every file at once, has it. */
+/** Milliseconds from the pick until the other one, who wants every file at once, has it. Both pages have the same clock. */
 async function carry(from: Page, to: Page, file: string): Promise<number> {
   const arrived = inPage(to, fetchNext, MTS_DOWNLOAD_STATUS.NOT_DOWNLOADED);
-  const start = performance.now();
+  const picked = from.evaluate(nextPick);
   await pick(from, 'file', file);
-  await arrived;
-  return performance.now() - start;
+  return (await arrived) - (await picked);
 }
 
 async function bareTransfer({ address }: Service, dataDir: string, file: string): Promise<number> {
@@ -160,12 +159,20 @@ async function openChat(store: ImsnsStore, name: string): Promise<number> {
   return performance.now() - start;
 }
 
-/** Downloads the next file that comes. */
-async function fetchNext(store: ImsnsStore, notDownloaded: number): Promise<void> {
+/** Not among TypeScript's own types yet. */
+declare const scheduler: { postTask(task: () => void, options: { priority: 'background' }): Promise<void> };
+
+const nextPick = () =>
+  new Promise<number>((resolve) => document.addEventListener('change', () => resolve(Date.now()), { capture: true, once: true }));
+
+/** Downloads the next file that comes, and tells when it is there. */
+async function fetchNext(store: ImsnsStore, notDownloaded: number): Promise<number> {
   const known = new Set(store.messageList.map(({ msg_id }) => msg_id));
   const isNew = () => store.messageList.find(({ msg_id, mts_download_status }) => !known.has(msg_id) && mts_download_status === notDownloaded);
-  while (!isNew()) await new Promise((resolve) => setTimeout(resolve));
+  // Timers would come up to 4 ms late.
+  while (!isNew()) await scheduler.postTask(() => undefined, { priority: 'background' });
   await store.downloadFile(isNew()!);
+  return Date.now();
 }
 
 async function sendTexts(store: ImsnsStore, count: number): Promise<void> {
