@@ -154,6 +154,9 @@ test('whoever begins a trial at the door of their lesson goes on into it', async
   await agree(lesson);
   await lena.click('button', 'OK', lesson);
   await lena.see('button', 'Screen sharing', lesson);
+  classroom.decideApplication('lena', false);
+  await lena.click('button', 'GET CERTIFIED', lesson);
+  await lena.see('heading', 'Application unsuccessful');
 });
 
 test('the full certification takes real pictures, and a review', async () => {

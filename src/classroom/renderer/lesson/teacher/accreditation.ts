@@ -4,6 +4,7 @@ import { runtime } from '@/platform/runtime/renderer';
 import { toast } from '@/ui/toast';
 import { DESK_EVENTS } from '../../../common/messages';
 import { RESULT_CODE, type TeacherStatus } from '../../../common/records';
+import { tellError, tellOffline } from '../../components/tell';
 import { api } from '../../server/api';
 
 const ON_TRIAL = 1;
@@ -22,14 +23,18 @@ export function createAccreditation() {
 
     /** Something may have been decided meanwhile. */
     async handleGoVerify(): Promise<void> {
-      const { result, approveStatus, trialStatus, enableStatus } = await api.getTeacher();
-      if (result.resultCode === RESULT_CODE.OK && trialStatus === ON_TRIAL) {
-        runtime.send(DESK_EVENTS.START_VERIFICATION);
-      } else if (result.resultCode === RESULT_CODE.OK && enableStatus === 1 && (approveStatus === 1 || approveStatus === UNDER_REVIEW)) {
+      const teacher = await api.getTeacher().catch(() => undefined);
+      if (!teacher) return tellOffline();
+      const { result, approveStatus, trialStatus, enableStatus } = teacher;
+      const isApplied = approveStatus === 1 || approveStatus === UNDER_REVIEW;
+      if (result.resultCode !== RESULT_CODE.OK) {
+        tellError('KVT_Liveportal_stuOpeErrorTips');
+      } else if (isApplied && enableStatus === 1 && trialStatus !== ON_TRIAL) {
         isGoVerifyButton.value = false;
         toast(i18n.t(approveStatus === 1 ? 'KVT_Settle_In_Approved' : 'KVT_Liveportal_Application_AdmissionReview'));
       } else {
-        toast(i18n.t('KVT_Liveportal_stuOpeErrorTips'), 'error');
+        // The main window has a page for each of the others.
+        runtime.send(DESK_EVENTS.START_VERIFICATION);
       }
     },
   };
