@@ -53,6 +53,7 @@ interface SnsOutcome {
 interface ContactService {
   /** The friends after a synchronisation; the stored ones where the server can't be asked. */
   getUserContactList(): Promise<readonly ContactItem[]>;
+  /** Nothing asks for them yet. */
   getGroupList(): Promise<readonly GroupListItem[]>;
   /** The user with this phone number, e-mail address or name; otherwise the key of a text that tells why there is none. */
   findUser(search: string): Promise<{ userInfo: FoundUser & { userID: string } } | { errInfo: string }>;

@@ -17,7 +17,7 @@ interface ImageEntry {
   msgId: string;
   /** With all its detail. Without it the viewer asks, by the message's id. */
   imgUrl: string;
-  /** Shown until that has come. */
+  /** The smaller copy, shown until the one with all its detail has come. */
   smallUrl: string;
 }
 
@@ -37,9 +37,9 @@ export const IMAGE_VIEWER_MAIN_EVENTS = {
 
 /** Messages that the controller passes on as they are. */
 export const IMAGE_VIEWER_RELAYS = {
-  /** From the viewer to the main window. */
+  /** From the viewer to the main window: it asks for a picture with all its detail. */
   PICTURE_WANTED: channel<[msgId: string]>('image-viewer-picture-wanted', VIEWER),
-  /** The answer; empty where the picture can't be had any more. */
+  /** To the viewer: the picture that it has asked for; empty where it can't be had any more. */
   PICTURE: channel<[msgId: string, address: string]>('image-viewer-picture', MAIN_WINDOW),
   /** To the viewer: other pictures. */
   PICTURES: channel<[pictures: ImageViewerData]>('image-viewer-pictures', MAIN_WINDOW),

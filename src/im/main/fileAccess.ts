@@ -59,7 +59,7 @@ export class FileAccess {
     await this.pick([path]);
   }
 
-  /** For one file. */
+  /** One file may be written to a place that the person has chosen. */
   takePlace(path: string): void {
     if (!this.#places.delete(path)) throw new Error('The person has chosen no such place');
   }

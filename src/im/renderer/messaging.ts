@@ -32,7 +32,7 @@ export interface MessagingParts
   openFirstPage(): void;
   /** Tells something that the person has to read. */
   tell(text: string): void;
-  /** Tells it and asks whether to try again. */
+  /** Tells something that the person has to read, and asks whether to try again. */
   askForRetry(text: string): Promise<boolean>;
   /** Signs the person out. */
   leave(): void;

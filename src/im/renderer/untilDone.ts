@@ -14,7 +14,7 @@ export class UntilDone<Task> {
   #pause = FIRST_PAUSE;
 
   constructor(
-    /** Under which those that wait are stored. */
+    /** The tasks that wait are stored under this name. */
     private readonly name: string,
     private readonly database: Pick<MessageDatabase, 'queryVersion' | 'setVersion'>,
     private readonly keyOf: (task: Task) => string,

@@ -123,7 +123,7 @@ export class IMSDK {
     this.#handler.retractMsg(Object.assign(message, await this.#addressOf(chat)));
   }
 
-  /** It was told as failed: unless it is on its way already, it never happens. */
+  /** Gives up what was told as failed: unless it is on its way already, it never happens. */
   drop(errand: 'send' | 'retract', messageId: string): void {
     this.#handler.drop(errand, messageId);
   }

@@ -40,7 +40,7 @@ export class IMService {
     await this.connect();
   }
 
-  /** At the start, and when the person asks for another try. */
+  /** Logs in at the start, and when the person asks for another try. */
   async connect(): Promise<void> {
     this.parts.store.changeIMLoginStatus(true);
     await this.setAccountInfo();

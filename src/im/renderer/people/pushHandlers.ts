@@ -126,40 +126,14 @@ export class PushHandlers {
 
   async #groupsChanged(): Promise<void> {
     eventBus.emit('groups-changed');
-    const { requestActions, groups } = this.parts;
+    const { groups, requestActions } = this.parts;
     await requestActions.joined(await groups.fetchChangedTeams());
   }
 
   async #groupChanged({ grpID }: Notices['GroupInfoChangeNotify']): Promise<void> {
-    const reply = await this.parts.sns.ask('IGroup/getGroupInfo', { grpID: String(grpID) });
-    if (!reply?.groupInfo) return;
-    const {
-      createTime,
-      crossSite,
-      grpManagerUID,
-      grpMbVersion,
-      grpTags,
-      invitationNeedApproval,
-      qrCode,
-      qrExpireTime,
-      srvAttributes,
-      siteID,
-      rCY,
-    } = reply.groupInfo;
-    await this.parts.database.setGroupInfoRow({
-      grpID: String(grpID),
-      createTime,
-      crossSite,
-      grpManagerUID,
-      grpMbVersion,
-      grpTags,
-      invitationNeedApproval,
-      qrCode,
-      qrExpireTime,
-      srvAttributes,
-      siteID,
-      rCY,
-    });
+    const { database, sns } = this.parts;
+    const reply = await sns.ask('IGroup/getGroupInfo', { grpID: String(grpID) });
+    if (reply?.groupInfo) await database.setGroupInfoRow({ ...reply.groupInfo, grpID: String(grpID) });
   }
 
   #isMe(userId: Id): boolean {

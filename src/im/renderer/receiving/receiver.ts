@@ -1,12 +1,12 @@
 import { getDefultUrl } from '@/common/defaultPicture';
 import { scopedLogger } from '@/framework/common/logger';
-import type { ReceivedMessage } from '@/platform/im/common/types';
+import { isGroupNotice, type AnyGroupNotice, type ReceivedMessage } from '@/platform/im/common/types';
 import type { ReceivedMark } from '../../common/database';
 import { CHAT_TYPE, MSG_CONTENT_TYPE, SEND_MSG_STATUS } from '../../common/messageValues';
 import { parse } from '../../common/peerRecord';
 import { compareSeq } from '../../common/sequence';
 import { SignedOut } from '../database';
-import { GroupNotices, isNotice, type Notice } from '../people/groups/groupNotices';
+import { GroupNotices } from '../people/groups/groupNotices';
 import type { ConversationRecord } from '../records';
 import type { Session } from '../session';
 import type { ImsnsStore } from '../store';
@@ -197,7 +197,7 @@ export class Receiver {
         if (customType === 'meeting-invite' && message.chatType === 'chat') meetingInvitation(message);
         if (type !== 'link') return undefined;
       }
-      if (!isNotice(message)) return readArrival(message, session.userId, store.nameOf);
+      if (!isGroupNotice(message)) return readArrival(message, session.userId, store.nameOf);
       const text = await this.#noticeText(message);
       if (!text) return undefined;
       const arrival = readArrival(message, session.userId, store.nameOf, text);
@@ -212,7 +212,7 @@ export class Receiver {
   }
 
   /** Does what the notice tells; empty where the chat shows nothing of it. */
-  async #noticeText(notice: Notice): Promise<string> {
+  async #noticeText(notice: AnyGroupNotice): Promise<string> {
     const { changedGroups } = this.parts.session.social;
     const outdated = await this.#notices.apply(notice);
     const text = await this.#notices.textOf(notice);

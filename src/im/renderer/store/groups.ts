@@ -8,8 +8,9 @@ export function groups(session: () => Session) {
   const actions = () => session().social.groupActions;
   const requests = () => session().social.requestActions;
   return {
-    /** Fetches the list of the user's groups anew, or one of them with its members. */
+    /** Fetches the list of the user's groups anew. */
     fetchGroups: () => session().social.groups.getUserGrpList(),
+    /** Fetches a group with its members anew. */
     fetchGroup: (groupId: string) => session().social.members.syncGroup(groupId),
     /** The ids of those in which the user still is. */
     async presentGroups(): Promise<ReadonlySet<string>> {

@@ -1,6 +1,6 @@
 import { computed, ref, shallowReactive, shallowRef } from 'vue';
 import { getDefultUrl } from '@/common/defaultPicture';
-import { ASSISTANT_CONVERSATION_ID, CHAT_TYPE } from '../../common/messageValues';
+import { ASSISTANT_CONVERSATION_ID, CHAT_TYPE, GONE } from '../../common/messageValues';
 import { GROUP_PICTURE } from '../people/headInfo';
 import { memberName, ownMemberName, updateManagerToFirst } from '../people/names';
 import { quietly } from '../database';
@@ -9,9 +9,6 @@ import type { Chat, Session } from '../session';
 import type { ChatRecords } from './chatRecords';
 import type { ConversationList } from './conversations';
 import { MessageWindow, type ChatMessage } from './messageWindow';
-
-/** The state of a group in which the user is no more. */
-const GONE = 1;
 
 const noGroup = (): CurrentGroup => ({
   site_id: null,

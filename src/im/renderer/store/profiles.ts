@@ -62,7 +62,7 @@ export function profiles(
   return {
     nameConversation,
     describeGroup,
-    /** So that they are found and named before their rows are drawn. A few at a time: nothing waits for it. */
+    /** Names the groups before their rows are drawn, so that a search finds them. A few at a time: nothing waits for it. */
     async nameGroups(): Promise<void> {
       const unnamed = list.conversationListSpec.value.filter(({ chatType, userName }) => chatType === CHAT_TYPE.GROUP && !userName);
       for (const [at, { userId }] of unnamed.entries()) {
@@ -91,7 +91,7 @@ export function profiles(
         siteId: user?.site_id ?? undefined,
       };
     },
-    /** Asks the person's own server for it. */
+    /** Asks the person's own server what it knows of them. */
     refreshProfile: (userId: string) => session().social.userProfiles.refresh(userId),
 
     async changgeUserRemarkName({ userId, remarkName }: { userId: string; remarkName: string }): Promise<void> {

@@ -35,8 +35,9 @@ export function recalling(
   /** Own messages whose recall is on its way. */
   const recallingIds = ref<readonly string[]>([]);
   const timers = new Map<string, ReturnType<typeof setTimeout>>();
-  /** Milliseconds in which a message can be taken back, and then its text be written anew. */
+  /** Milliseconds in which a message can be taken back. */
   const retractTime = ref(120_000);
+  /** Milliseconds in which the text of a message that was taken back can be written anew. */
   const editTime = ref(300_000);
   /** The message whose menu is open: it doesn't change under the person's hand. */
   let menuMessageId = '';

@@ -54,7 +54,7 @@ export function sending(list: ConversationList, chats: OpenChat, social: SocialL
   let inTurn = serialByKey();
   /** Messages without an answer, with their chats. */
   const awaited = new Map<string, { chatId: string; timer?: ReturnType<typeof setTimeout> }>();
-  /** Wait for the ends of messages. */
+  /** Who hears whether a message was sent, by its id. */
   const endings = new Map<string, (isSent: boolean) => void>();
 
   /** The part of a message's row that is the same for all kinds. */
@@ -162,7 +162,7 @@ export function sending(list: ConversationList, chats: OpenChat, social: SocialL
     awaited.set(messageId, { chatId });
   }
 
-  /** From when it could be on its way. */
+  /** Patience begins once the message could be on its way. */
   function startTimer(current: Session, messageId: string): void {
     const waiting = awaited.get(messageId);
     if (waiting) waiting.timer = setTimeout(() => void quietly(giveUp(current, messageId)), PATIENCE);

@@ -198,6 +198,11 @@ export interface GroupNotice extends ReceivedBase {
   imageUrl: string;
 }
 
+export type AnyGroupNotice = MemberNotice | GroupNotice;
+
+export const isGroupNotice = (message: ReceivedMessage): message is AnyGroupNotice =>
+  message.msgType === 'notify-groupmember' || message.msgType === 'notify-groupinfo';
+
 /** Arrives on the push channel only. */
 export interface PushMessage extends ReceivedBase {
   msgType: 'push';

@@ -12,9 +12,9 @@ import { GROUP_PICTURE, type HeadInfoCache } from '../headInfo';
 import { isNoNickName } from '../names';
 import type { SocialParts } from '../parts';
 import { idOf, inviteSuccessTips, inviteToJoinGrpTips, nameOf, setUserList, type AnyPerson } from './groupOperation';
+import type { GroupService } from './groupService';
 import type { MemberSync } from './memberSync';
 import type { RequestSync } from './requests/requestSync';
-import type { GroupService } from './groupService';
 
 /** Ends without a word: the group is gone, or everybody is in it. */
 const SILENT = [1008, 1009];

@@ -1,22 +1,28 @@
 import { scopedLogger } from '@/framework/common/logger';
 import { i18n } from '@/langs';
-import { GROUP_OP, JOINED_BY_SEARCH, MEMBER_OP, type GroupNotice, type MemberNotice, type ReceivedMessage } from '@/platform/im/common/types';
-import { GONE } from '../../../common/messageValues';
-import type { GroupInfo } from '../../sns/operations';
+import {
+  GROUP_OP,
+  JOINED_BY_SEARCH,
+  MEMBER_OP,
+  type AnyGroupNotice,
+  type GroupNotice,
+  type MemberNotice,
+  type ReceivedMessage,
+} from '@/platform/im/common/types';
+import { GONE, GROUP_TYPE } from '../../../common/messageValues';
 import type { Session } from '../../session';
+import type { GroupInfo } from '../../sns/operations';
 import type { ImsnsStore } from '../../store';
 import { isNoNickName } from '../names';
 
 const log = scopedLogger('msgHandlers', 'imsns');
 
-export type Notice = MemberNotice | GroupNotice;
 type Content = MemberNotice['content'];
 
 const { ADDED, ADDED_BY_MANAGER, ADDED_TOO, APPROVED, CREATED, DISMISSED, LEFT, OWN, REMOVED, SCANNED, SEARCHED } = MEMBER_OP;
 
 /** The kinds of groups whose notices about members are shown. */
-const SHOWN_TYPES = ['0', '1', '5'];
-const CLASS = '5';
+const SHOWN_TYPES = [GROUP_TYPE.CHAT, GROUP_TYPE.FAMILY, GROUP_TYPE.TEAM].map(String);
 
 const INVITES = 'OV_Notify_Invites';
 const MEMBER_TEXTS: Record<string, string> = {
@@ -40,9 +46,6 @@ const OWN_TEXTS: Record<string, string> = {
 
 const t = (key: string, values?: (string | string[])[]) => i18n.t(`IM_MODULE.${key}`, values);
 
-export const isNotice = (message: ReceivedMessage): message is Notice =>
-  message.msgType === 'notify-groupmember' || message.msgType === 'notify-groupinfo';
-
 /** What is known of a notice's group. The server is asked once, and only when something is missing. */
 interface Source {
   group(): Promise<Partial<GroupInfo>>;
@@ -60,7 +63,7 @@ export class GroupNotices {
   ) {}
 
   /** Brings the group here to what the notice tells. The id of the group if it has to be fetched anew for the rest. */
-  async apply(notice: Notice): Promise<string | undefined> {
+  async apply(notice: AnyGroupNotice): Promise<string | undefined> {
     if (notice.msgType === 'notify-groupinfo') {
       if (!Number(notice.op)) return undefined;
       await this.#changeGroup(notice);
@@ -73,7 +76,7 @@ export class GroupNotices {
   }
 
   /** What the notice says in the chat; empty for what is no news there. */
-  async textOf(notice: Notice): Promise<string> {
+  async textOf(notice: AnyGroupNotice): Promise<string> {
     if (notice.msgType === 'notify-groupinfo') return (await this.buildGroupInfoNotifyText(notice)) ?? '';
     const text = await this.buildMemberNotifyText(notice);
     return this.#isNews(notice.content) ? text : '';
@@ -92,7 +95,7 @@ export class GroupNotices {
 
     const op = String(content.op);
     if (op === SEARCHED) {
-      const isSearch = String(content.type) === CLASS && String(content.joinMode) === JOINED_BY_SEARCH;
+      const isSearch = String(content.type) === String(GROUP_TYPE.TEAM) && String(content.joinMode) === JOINED_BY_SEARCH;
       return isSearch ? t('OV_Message_Self_Join_Class_Search', [members.map(({ name }) => name)]) : '';
     }
     const key = op === CREATED && isAboutMe ? INVITES : MEMBER_TEXTS[op];
@@ -119,14 +122,14 @@ export class GroupNotices {
     }
   }
 
-  isAboutSelf(notice: Notice): boolean {
+  isAboutSelf(notice: AnyGroupNotice): boolean {
     return notice.msgType === 'notify-groupmember'
       ? notice.content.userList.some(({ nickId }) => this.#isMe(nickId))
       : Number(notice.op) === GROUP_OP.NEW_MANAGER && this.#isMe(notice.managerId);
   }
 
   /** Whether the user has left the group, here or on another device. */
-  isOwnLeaving(notice: Notice): boolean {
+  isOwnLeaving(notice: AnyGroupNotice): boolean {
     return notice.msgType === 'notify-groupmember' && String(notice.content.op) === LEFT && this.isAboutSelf(notice);
   }
 

@@ -7,8 +7,8 @@ import type { GroupEntry } from '../../sns/operations';
 import { fetchChanges } from '../../sns/pages';
 import { GROUP_PICTURE } from '../headInfo';
 import type { SocialParts } from '../parts';
-import type { MemberSync, Taken } from './memberSync';
 import type { GroupService } from './groupService';
+import type { MemberSync, Taken } from './memberSync';
 
 const log = scopedLogger('getContactList', 'imsns');
 

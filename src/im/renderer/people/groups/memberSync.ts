@@ -41,7 +41,7 @@ export class MemberSync {
     private readonly headInfo: HeadInfoCache,
   ) {}
 
-  /** The members after a synchronisation, the manager first. */
+  /** The members after a synchronisation, the manager first. Nothing asks for them in this way yet. */
   async getContactMemberListRCY(groupId: Id, group: KnownGroup = {}): Promise<DisplayMember[]> {
     const { database } = this.parts;
     await this.#inTurn(String(groupId), () => this.#sync(String(groupId), group));
