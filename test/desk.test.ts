@@ -104,11 +104,12 @@ test('what the service could not be asked for is not told to be nothing, and com
 test('a trial begins with the agreement, waits for the network, and can become the full certification', async () => {
   const mei = await openDesk('mei', 'Mei Rivers');
   await mei.click('button', 'Online classroom');
-  world.service.control.fault({ path: '/classroom/edu/edge/ecocs/v1/teacher/trialDays', refuse: true, times: 1 });
+  world.service.control.fault({ path: '/classroom/edu/edge/ecocs/v1/teacher/trialDays', refuse: true });
   await wantCourse(mei);
   // Nobody can begin what the service hasn't described yet.
   await says(mei, 'Unable to connect to the server. Try again later.');
   expect(await mei.main.$('::-p-text(START TRIAL)')).toBeNull();
+  world.service.control.clearFaults();
   await mei.click('button', 'START TRIAL (14 DAYS)');
   await agree(mei.main);
   const startAgain = await world.stopService();

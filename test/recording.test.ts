@@ -49,7 +49,6 @@ test('a student watches a lesson later, with what came before and after a break 
   await mei.click('button', 'REPLAY');
   await reads(mei.main, 'Unable to retrieve display content. Please try again.');
   control.clearFaults();
-  await mei.click('button', 'REFRESH');
   await mei.see('button', 'Pause');
   const { main } = mei;
   await main.evaluate(await pageScript('senses.ts', 'senses'));
