@@ -4,13 +4,14 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from 'puppeteer-core';
 import { afterAll, expect, onTestFinished, test } from 'vitest';
+import { freePort } from './support/freePort';
 import { newMeeting } from './support/meetingRoom';
 import { enter, isIn } from './support/signIn';
 import { testBrowser, type TestDevices } from './support/testDevices';
 import { eventually, reads } from './support/waiting';
 import { World } from './support/world';
 
-const PORT = 34_780;
+const PORT = await freePort();
 const SECRET = 'known to relay and service';
 /** A network that lets no media out but to a relay. */
 const CLOSED = '--webrtc-ip-handling-policy=disable_non_proxied_udp';
