@@ -84,7 +84,7 @@ it('sends each viewer a small picture, a large one, or none', async () => {
   const sizes = async (guest: Guest) => (await events(guest)).filter(([event, uid]) => event === 'size' && uid === blue.uid);
   const size = (width: number, height: number) => ['size', blue.uid, width, height];
 
-  await eventually(async () => expect(await sizes(red)).toEqual([size(320, 180)]));
+  for (const guest of [red, green]) await eventually(async () => expect(await sizes(guest)).toEqual([size(320, 180)]));
   await want('high');
   await eventually(async () => expect((await sizes(red)).at(-1)).toEqual(size(640, 360)));
   expect(await sizes(green)).toEqual([size(320, 180)]);
