@@ -72,6 +72,8 @@ test('a team has a notice and votes beside its chat', async () => {
   await (await omar.see('textbox', 'Question', his)).type('When?');
   await (await omar.see('textbox', 'Answer 1', his)).type('Today');
   await (await omar.see('textbox', 'Answer 2', his)).type('Tomorrow');
+  // The browser sends again what has lost its answer: it is still one vote.
+  world.service.control.fault({ path: '/web/voting/start', lose: true, times: 1 });
   await omar.click('button', 'Start', his);
   await until(async () => expect(await bubbles(lena)).toEqual(['Group notice', 'When?']));
   await lena.click('button', 'When?');

@@ -65,11 +65,14 @@ const views = {
     });
     more.className = 'plain';
     const form = element('form', {}, field(texts.question, 'question'), answers, more, element('button', { textContent: texts.start }));
+    // Sent again unchanged, because the answer was lost or a button pressed twice, it is still one vote.
+    let requestId = crypto.randomUUID();
+    form.addEventListener('input', () => (requestId = crypto.randomUUID()));
     form.addEventListener('submit', (event) => {
       event.preventDefault();
       const given = new FormData(form);
       void attempt(async () => {
-        const { id } = await ask('start', { groupId, question: given.get('question'), answers: given.getAll('answer') });
+        const { id } = await ask('start', { groupId, requestId, question: given.get('question'), answers: given.getAll('answer') });
         goTo('detail', { groupId, contentKey: id });
       });
     });

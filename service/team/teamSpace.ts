@@ -22,6 +22,14 @@ export interface Vote {
   chosen: number | null;
 }
 
+interface NewVote {
+  groupId: string;
+  creatorId: string;
+  question: string;
+  answers: readonly string[];
+  requestId?: string;
+}
+
 interface VoteRow {
   id: string;
   groupId: string;
@@ -103,12 +111,13 @@ export class TeamSpace {
     return row && this.#toVote(row);
   }
 
-  /** Whoever starts one knows of it. */
-  startVote(groupId: string, creatorId: string, question: string, answers: readonly string[]): string {
-    const id = digits(12);
-    this.#database
-      .prepare('INSERT INTO vote VALUES (?, ?, ?, ?, ?, ?)')
+  /** Whoever starts one knows of it. Where its page has named it, it is started once. */
+  startVote({ groupId, creatorId, question, answers, requestId }: NewVote): string {
+    const id = requestId ? `${groupId}-${creatorId}-${requestId}` : digits(12);
+    const { changes } = this.#database
+      .prepare('INSERT OR IGNORE INTO vote VALUES (?, ?, ?, ?, ?, ?)')
       .run(id, groupId, creatorId, question, JSON.stringify(answers), Date.now());
+    if (!changes) return id;
     this.open(id, creatorId);
     this.#changed(groupId);
     return id;

@@ -17,6 +17,8 @@ interface Question {
   authorization: { serviceToken: string };
   groupId?: string;
   id?: string;
+  /** Names a new vote. */
+  requestId?: string;
   question?: string;
   answers?: string[];
   answer?: number;
@@ -31,6 +33,7 @@ const QUESTION = {
     authorization: { type: 'object', required: ['serviceToken'], properties: { serviceToken: text } },
     groupId: text,
     id: text,
+    requestId: { type: 'string', pattern: '^[\\w-]{1,64}$' },
     question: wording,
     answers: { type: 'array', minItems: 2, maxItems: 10, items: wording },
     answer: { type: 'integer', minimum: 0, maximum: 9 },
@@ -74,9 +77,9 @@ export const votingPages =
       if (space.vote(id!, userId)!.answers[chosen ?? -1] !== undefined) space.answer(id!, userId, chosen!);
       return opened(id!, userId);
     });
-    answer('/voting/start', ({ groupId }) => groupId, ({ groupId, question, answers }, userId) => {
+    answer('/voting/start', ({ groupId }) => groupId, ({ groupId, question, answers, requestId }, userId) => {
       if (!question || !answers) throw new Error('A question or its answers are missing');
-      return { id: space.startVote(groupId!, userId, question, answers) };
+      return { id: space.startVote({ groupId: groupId!, creatorId: userId, question, answers, requestId }) };
     });
     done();
   };
