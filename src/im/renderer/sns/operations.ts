@@ -96,7 +96,7 @@ export interface FriendRequestEntry {
 }
 
 /** What waits for the user's yes: an invitation into a group, or somebody who wants to join the user's own. */
-export interface GroupNotifyEntry {
+export interface GroupRequestEntry {
   grpID: Id;
   grpName?: string;
   /** Below 19: something else that has happened to a group. */
@@ -161,7 +161,7 @@ export interface SnsReplies {
   'IGroup/createGroup': InvitationReply & { grpID?: Id };
   'IGroup/inviteToJoinGrp': InvitationReply;
   'IGroup/findGroup': { group?: { grpID: Id; grpName?: string }; firstMemberList?: MemberEntry[] };
-  'IGroup/getGrpNotifyList': { groupNotifyList?: GroupNotifyEntry[]; hasMore?: number };
+  'IGroup/getGrpNotifyList': { groupNotifyList?: GroupRequestEntry[]; hasMore?: number };
   'IGroup/delGrpNotifyList': object;
   'IGroup/agreeToJoinGrp': object;
   'IGroup/approveGrpApply': { result?: number };

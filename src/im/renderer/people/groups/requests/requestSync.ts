@@ -2,7 +2,7 @@ import { serial } from '@/common/serial';
 import { i18n } from '@/langs';
 import { ASSISTANT_CONVERSATION_ID, CHAT_TYPE, GONE } from '../../../../common/messageValues';
 import type { SnsClient } from '../../../sns/client';
-import type { GroupNotifyEntry, SnsAnswer } from '../../../sns/operations';
+import type { GroupRequestEntry, SnsAnswer } from '../../../sns/operations';
 import { conversationRow } from '../../../store/conversations';
 import type { FriendNotify } from '../../friendNotify';
 import { GROUP_PICTURE } from '../../headInfo';
@@ -18,7 +18,7 @@ const APPROVED: readonly number[] = [REQUEST_TYPE.CODE_APPROVED, REQUEST_TYPE.JO
 
 type FoundGroup = SnsAnswer<'IGroup/findGroup'> | undefined;
 
-const keyOf = ({ grpID, initiatorUID, chgUserID = '' }: GroupNotifyEntry) => [grpID, initiatorUID, chgUserID].join();
+const keyOf = ({ grpID, initiatorUID, chgUserID = '' }: GroupRequestEntry) => [grpID, initiatorUID, chgUserID].join();
 
 /**
  * Keeps the invitations into groups, and those who want to join the user's own, in step with the server. There, and in the
@@ -87,9 +87,9 @@ export class RequestSync {
   }
 
   /** What is about groups that are there. The server forgets the rest, and may have more then. */
-  async #fetch(groups: Map<string, FoundGroup>): Promise<GroupNotifyEntry[]> {
+  async #fetch(groups: Map<string, FoundGroup>): Promise<GroupRequestEntry[]> {
     const known = new Set<string>();
-    const valid: GroupNotifyEntry[] = [];
+    const valid: GroupRequestEntry[] = [];
     for (;;) {
       const reply = await this.sns.ask('IGroup/getGrpNotifyList', { withNotifiedList: 0 });
       const fresh = (reply?.groupNotifyList ?? []).filter((request) => !known.has(keyOf(request)));
@@ -97,7 +97,7 @@ export class RequestSync {
       const unknown = new Set(fresh.map(({ grpID }) => String(grpID)).filter((grpID) => !groups.has(grpID)));
       await Promise.all([...unknown].map(async (grpID) => groups.set(grpID, await this.sns.post('IGroup/findGroup', { grpID }))));
       // Without an answer nobody knows whether the group is there.
-      const isGone = ({ grpID }: GroupNotifyEntry) => Number(groups.get(String(grpID))?.resultCode ?? 0) !== 0;
+      const isGone = ({ grpID }: GroupRequestEntry) => Number(groups.get(String(grpID))?.resultCode ?? 0) !== 0;
       const invalid = fresh.filter((request) => request.action < REQUEST_TYPE.INVITATION || isGone(request));
       if (invalid.length) await this.delGrpNotifyList(invalid);
       valid.push(...fresh.filter((request) => !invalid.includes(request)));
@@ -106,7 +106,7 @@ export class RequestSync {
   }
 
   /** Adds what only the servers of other sites know. */
-  async #complete(requests: GroupNotifyEntry[]): Promise<void> {
+  async #complete(requests: GroupRequestEntry[]): Promise<void> {
     const { siteId } = this.parts.root.userInfo;
     const byKey = new Map(requests.map((request) => [keyOf(request), request]));
     for (const [site, rCY] of SITES) {
@@ -134,7 +134,7 @@ export class RequestSync {
   }
 
   /** A group that is unknown here gets its name and first members. */
-  async #storeGroups(requests: readonly GroupNotifyEntry[], groups: ReadonlyMap<string, FoundGroup>): Promise<void> {
+  async #storeGroups(requests: readonly GroupRequestEntry[], groups: ReadonlyMap<string, FoundGroup>): Promise<void> {
     const { database } = this.parts;
     for (const request of requests) {
       const grpID = String(request.grpID);
@@ -153,7 +153,7 @@ export class RequestSync {
   }
 
   /** Whoever wants to know more of them asks the server of their site. */
-  async #storePeople(requests: readonly GroupNotifyEntry[]): Promise<void> {
+  async #storePeople(requests: readonly GroupRequestEntry[]): Promise<void> {
     const { database } = this.parts;
     const people = requests.flatMap((request) => [
       {
@@ -180,7 +180,7 @@ export class RequestSync {
   }
 
   /** What was seen already stays seen. */
-  async #storeRequests(requests: readonly GroupNotifyEntry[]): Promise<void> {
+  async #storeRequests(requests: readonly GroupRequestEntry[]): Promise<void> {
     const { database } = this.parts;
     const stored = await database.queryGroupNotifies();
     await database.saveGroupNotifies(
