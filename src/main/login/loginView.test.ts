@@ -76,7 +76,7 @@ describe('the sign-in view', () => {
     const { frames, told, open } = viewWith();
     await open();
     for (const [event, ...args] of events) frames[0]!.emit(event as string, ...args);
-    vi.advanceTimersByTime(2_000);
+    vi.advanceTimersByTime(5_000);
     expect(told).toEqual(expected);
     expect(frames[0]!.removed).toBe(removed);
   });

@@ -9,7 +9,7 @@ const BAR_HEIGHT = 32;
 /** The provider's first page only leads on: what has not come further when loading ends has failed. */
 const LEAST_LOADS = 2;
 /** The first page may lead on only after its own loading has ended: on a busy machine the browser tells both at once. */
-const TIME_TO_LEAD_ON = 2_000;
+const TIME_TO_LEAD_ON = 5_000;
 /** A server that takes the connection and never answers; the browser alone would wait for minutes. */
 const LONGEST_LOAD = 30_000;
 /** The provider's page shows these parts only to browsers that it knows. */
