@@ -1,5 +1,5 @@
 import { constants } from 'node:fs';
-import { copyFile, type FileHandle, open, rename, rm } from 'node:fs/promises';
+import { copyFile, type FileHandle, open, readdir, rename, rm } from 'node:fs/promises';
 import { join, parse } from 'node:path';
 
 /** Bytes of a name; elsewhere they may be longer than here. */
@@ -9,12 +9,17 @@ const LONGEST = 240;
 export async function createFile(folder: string, name: string): Promise<{ path: string; handle: FileHandle }> {
   const { name: whole, ext } = parse(name);
   const base = shortened(whole, LONGEST - Buffer.byteLength(ext));
+  /** Read once the name is taken: after years many numbers are, too. */
+  let taken: Set<string> | undefined;
   for (let number = 0; ; number++) {
-    const path = join(folder, number ? `${base}(${number})${ext}` : base + ext);
+    const free = number ? `${base}(${number})${ext}` : base + ext;
+    if (taken?.has(free)) continue;
+    const path = join(folder, free);
     try {
       return { path, handle: await open(path, constants.O_CREAT | constants.O_EXCL | constants.O_WRONLY) };
     } catch (error) {
       if ((error as NodeJS.ErrnoException).code !== 'EEXIST') throw error;
+      taken ??= new Set(await readdir(folder));
     }
   }
 }
