@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { createWriteStream } from 'node:fs';
-import { mkdir, rm, stat } from 'node:fs/promises';
+import { mkdir, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import { EventEmitter } from '@/framework/common/events';
@@ -9,7 +9,7 @@ import { decrypted } from '@/platform/im/main/fileCipher';
 import type { Download, Transfers } from '../../common/transfers';
 import type { FileAccess } from '../fileAccess';
 import { MtsClient } from './mtsClient';
-import { isWhole } from './wholeFile';
+import { wholeSize } from './wholeFile';
 import { Patience } from './patience';
 
 /** Milliseconds without a byte in either direction. */
@@ -83,12 +83,11 @@ export async function openTransfers({ userData, access, isMediaServer, patience 
       const file = join(unfinished, randomUUID());
       try {
         return await run(id, async (transfer) => {
-          const { res, content } = await client.download(download, transfer);
-          await mkdir(unfinished, { recursive: true });
+          const [{ res, content }] = await Promise.all([client.download(download, transfer), mkdir(unfinished, { recursive: true })]);
           await pipeline(key && res === 0 ? decrypted(content, key) : content, createWriteStream(file, { highWaterMark: WAITING }), { signal: transfer.signal });
           if (res !== 0) return { res, path: '', size: 0 };
-          if (!(await isWhole(file, key ? undefined : download.size))) throw new Error('The server sent something else, or not all of it');
-          const { size } = await stat(file);
+          const size = await wholeSize(file, key ? undefined : download.size);
+          if (!size) throw new Error('The server sent something else, or not all of it');
           return { res, path: await put(file, to), size };
         });
       } finally {

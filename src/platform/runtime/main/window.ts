@@ -435,12 +435,14 @@ export class BrowserWindow implements AppWindow {
   async findPicked(name: string): Promise<string[]> {
     const session = this.#openSession();
     const paths: string[] = [];
-    for (;;) {
-      const objectId = await session.find(TAKE_FILE, name);
-      if (!objectId) return paths;
-      paths.push((await session.send('DOM.getFileInfo', { objectId })).path);
+    let objectId = await session.find(TAKE_FILE, name);
+    while (objectId) {
+      const [{ path }, next] = await Promise.all([session.send('DOM.getFileInfo', { objectId }), session.find(TAKE_FILE, name)]);
+      paths.push(path);
       session.post('Runtime.releaseObject', { objectId });
+      objectId = next;
     }
+    return paths;
   }
 
   askForPlace(fileName: string): Promise<string | undefined> {
