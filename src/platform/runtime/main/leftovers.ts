@@ -1,16 +1,18 @@
 import { execFile } from 'node:child_process';
-import { existsSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as delay } from 'node:timers/promises';
 import { promisify } from 'node:util';
 
 /** Milliseconds in which a browser without its controller stores what it knows, and ends. */
 const PATIENCE = 10_000;
+/** Milliseconds for those that were ended. */
+const LAST_PATIENCE = 2_000;
 
-/** Lies in a profile as long as its browser runs, and after a controller that was killed. */
+/** Lies in a profile as long as its browser runs, and after a controller that was killed. It names the computer. */
 const mark = (profile: string) => join(profile, 'in-use');
 
-export const markUsed = (profile: string) => writeFileSync(mark(profile), '');
+export const markUsed = (profile: string) => writeFileSync(mark(profile), thisComputer());
 export const markUnused = (profile: string) => rmSync(mark(profile), { force: true });
 
 /**
@@ -22,8 +24,22 @@ export async function outliveLeftovers(profile: string): Promise<void> {
   if (process.platform === 'win32' || !existsSync(mark(profile))) return;
   const deadline = Date.now() + PATIENCE;
   for (let users = await findUsers(profile); users.length > 0; users = await findUsers(profile)) {
+    // Another person's process may be called the same.
+    if (Date.now() > deadline + LAST_PATIENCE) return;
     for (const { pid, endsByItself } of users) if (!endsByItself || Date.now() > deadline) kill(pid);
     await delay(20);
+  }
+  // The browser knows its own lock by the host's name, which may be another one now, and would never start again.
+  const user = readFileSync(mark(profile), 'utf8');
+  if (user && user === thisComputer()) rmSync(join(profile, 'SingletonLock'), { force: true });
+}
+
+/** Stays the same under any host name; nothing where the system keeps no such file. */
+function thisComputer(): string {
+  try {
+    return readFileSync('/etc/machine-id', 'utf8').trim();
+  } catch {
+    return '';
   }
 }
 

@@ -1,6 +1,6 @@
 import { execFileSync, spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { createServer, request } from 'node:http';
 import { connect as connectTo, type AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
@@ -492,6 +492,16 @@ test('the next start waits for the browser of a controller that was killed', asy
   process.kill(browser, 'SIGSTOP');
   controller.kill('SIGKILL');
   setTimeout(() => process.kill(browser, 'SIGCONT'), 500);
+  runtime = await start();
+  expect(await run(await open(), 'document.title')).toBe('Test');
+});
+
+test.runIf(existsSync('/etc/machine-id'))('a client that was killed starts again under another host name', async () => {
+  const profile = join(userData, 'browser');
+  const mark = readFileSync(join(profile, 'in-use'));
+  await runtime.quit();
+  writeFileSync(join(profile, 'in-use'), mark);
+  symlinkSync('elsewhere-1', join(profile, 'SingletonLock'));
   runtime = await start();
   expect(await run(await open(), 'document.title')).toBe('Test');
 });
