@@ -69,6 +69,8 @@ export function answerRequests(socket: WebSocket, { answer, pause }: RequestOpti
   // A socket that is paused still hands over what it has read.
   const waiting: string[] = [];
   function next(): void {
+    // A client needn't heed that its connection is being closed.
+    if (socket.readyState !== socket.OPEN) waiting.length = 0;
     while (waiting.length) {
       const rest = pause();
       if (rest > 0) {

@@ -1,8 +1,10 @@
+import { once } from 'node:events';
 import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import Database from 'better-sqlite3-multiple-ciphers';
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { WebSocket } from 'ws';
 import { IM } from '@/platform/im/renderer';
 import { PC, Person, PHONE, type PersonOptions } from '../../test/support/imPerson';
 import { startService, type Service } from '../index';
@@ -222,6 +224,28 @@ describe('devices', () => {
     service.control.accounts.revokeSessions('lena');
     await soon(() => expect(lena.failures.at(-1)?.code).toBe(4));
   });
+});
+
+test('whose session is over says nothing more, also with a client that keeps the connection', async () => {
+  const lena = open('lena');
+  const heard = () => lena.received.map(({ msgId }) => msgId);
+  const { userId, accessToken } = signedIn.omar;
+  const socket = new WebSocket(`${service.address.replace('http', 'ws')}/im/messages`);
+  socket.close = () => undefined;
+  await once(socket, 'open');
+  const ask = (...frame: unknown[]) => socket.send(JSON.stringify(frame));
+  const write = (id: number, messageId: string) =>
+    ask(id, 'send', { chatType: 'chat', id: lena.userId, messageId, body: JSON.stringify({ fields: { msgType: 'text' } }) });
+  ask(1, 'login', { uid: userId, token: accessToken, module: 'ModuleSNS', login: 'a', deviceId: 'a', category: 'PC', subCategory: 'pc' });
+  write(2, 'before');
+  await soon(() => expect(heard()).toEqual(['before']));
+  service.control.accounts.revokeSessions('omar');
+  write(3, 'after');
+  signedIn.omar = await testClient(service.address).signIn('omar');
+  const later = open('omar').send('signed in again', lena.userId);
+  await soon(() => expect(heard()).toContain(later));
+  expect(heard()).toEqual(['before', later]);
+  socket.terminate();
 });
 
 test('an M-code names its holder, until it is changed', async () => {

@@ -66,6 +66,7 @@ export function liveServer(context: ServiceContext, school: School, lives: Lives
         request: (guest, name, request) =>
           answer(() => {
             lives.refusals.check(name);
+            if (guest.room.place(guest.place.uid) !== guest.place) throw new Refusal(LIVE_CODE.NO_ROOM, 'They have left the room');
             return handle(handlers, guest, name, request);
           }),
         ended({ room, place }, line, isForGood) {

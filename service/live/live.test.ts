@@ -1,9 +1,14 @@
 import { expect, test } from 'vitest';
 import type { SectionInfo, SectionStatistics } from '@/classroom/common/records';
+import type { LiveRequests } from '@/platform/media/common/liveLine';
+import { LIVE_ROLE } from '@/platform/media/common/lives';
+import { LINE_PATH } from '@/platform/media/common/roomLine';
+import { Connection } from '@/platform/socket/renderer/connection';
 import { withFakeTime } from '../../test/support/fakeTime';
 import { soon, states, TestLesson } from '../../test/support/liveLesson';
 import type { LivePerson } from '../../test/support/livePerson';
 import { snsClient } from '../../test/support/snsClient';
+import { TestPage } from '../../test/support/testPage';
 import { classroomPerson } from '../classroom/testing';
 import { testClient } from '../testing';
 
@@ -86,6 +91,22 @@ test('a student changes nothing for the others', async () => {
   const { result } = await omar.ask((cast, done) => cast.queryLive({ liveId: '' }, done));
   expect(result).toEqual({ businessStates: states });
   expect(lena.events.slice(told)).toEqual([]);
+});
+
+test('who has left changes nothing any more, whatever their client goes on sending', async () => {
+  const lena = world.open('lena');
+  await lena.teach();
+  const { addresses, signIn } = testClient(world.service.address);
+  const { accessToken } = await signIn('omar');
+  const page = new TestPage();
+  const address = addresses.liveUrl.replace('http', 'ws') + LINE_PATH;
+  const line = await Connection.open<LiveRequests>(page.line, { purpose: 'lesson', address });
+  const device = { deviceId: 'pc', deviceType: 'Windows', terminalType: '1', version: '1.0.9.300', mic: 0, camera: 0 } as const;
+  await line.request('join', { accessToken, liveRoomId: world.lesson.roomId, businessRole: LIVE_ROLE.CDN_AUDIENCE, ...device });
+  const write = (id: string) => line.request('sendImMsg', { id, targetId: world.lesson.roomId, content: JSON.stringify({ content: id }) });
+  expect([await write('a'), await line.request('leaveLiveRoom', {}), await write('b')]).toMatchObject([{ code: 0 }, { code: 0 }, { code: 2002 }]);
+  expect(lena.heard('onImTextMessage')).toHaveLength(1);
+  page.close();
 });
 
 test('the same person comes in from one device at a time', async () => {
