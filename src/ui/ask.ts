@@ -1,6 +1,6 @@
-import { ElMessageBox } from 'element-plus';
 import { i18n } from '@/langs';
-import { focusSafeAnswer, SAFE_ANSWER } from './safeAnswer';
+import { openBox } from './messageBox';
+import { SAFE_ANSWER } from './safeAnswer';
 
 interface Question {
   title?: string;
@@ -11,37 +11,28 @@ interface Question {
   isDangerous?: boolean;
   /** The answer that loses nothing. */
   safe?: 'yes' | 'no';
+  /** It closes, unanswered, when it has lost its sense. */
+  until?: AbortSignal;
 }
 
 /** Asks before something is done that can't be taken back. True to go on. */
-export async function ask({
+export const ask = ({
   title,
   text,
   yes = i18n.t('OV_Confirm'),
   no = i18n.t('OV_Protocol_Cancel'),
   isDangerous,
   safe = 'no',
-}: Question): Promise<boolean> {
-  const stop = focusSafeAnswer();
-  try {
-    await ElMessageBox({
-      title,
-      message: text,
-      confirmButtonText: i18n.upperCase(yes),
-      confirmButtonType: isDangerous ? 'danger' : 'primary',
-      confirmButtonClass: safe === 'yes' ? SAFE_ANSWER : '',
-      cancelButtonText: i18n.upperCase(no),
-      cancelButtonClass: safe === 'no' ? SAFE_ANSWER : '',
-      showCancelButton: true,
-      showClose: false,
-      closeOnClickModal: false,
-      // The box gets the focus, and passes it on.
-      autofocus: false,
-    });
-    return true;
-  } catch {
-    return false;
-  } finally {
-    stop();
-  }
-}
+  until,
+}: Question): Promise<boolean> =>
+  openBox({
+    title,
+    message: text,
+    confirmButtonText: i18n.upperCase(yes),
+    confirmButtonType: isDangerous ? 'danger' : 'primary',
+    confirmButtonClass: safe === 'yes' ? SAFE_ANSWER : '',
+    cancelButtonText: i18n.upperCase(no),
+    cancelButtonClass: safe === 'no' ? SAFE_ANSWER : '',
+    showCancelButton: true,
+    until,
+  });

@@ -1,4 +1,4 @@
-/** Marks the button of a question that has the focus first. */
+/** Marks the button of a box that has the focus first. */
 export const SAFE_ANSWER = 'safe-answer';
 
 let isKeyDown = false;
@@ -8,8 +8,8 @@ addEventListener('keyup', () => (isKeyDown = false), true);
 addEventListener('blur', () => (isKeyDown = false));
 
 /**
- * While a question is open, its box passes the focus on to the safe answer, but not before the key that has opened the
- * question is up: it would answer, too. Returns what ends this.
+ * While a box is open, it passes the focus on to the safe answer, but not before the key that has opened it is up: it would
+ * answer, too. Returns what ends this.
  */
 export function focusSafeAnswer(): () => void {
   const passOn = () => {

@@ -1,14 +1,8 @@
-import { ElMessageBox } from 'element-plus';
 import { h } from 'vue';
 import { i18n } from '@/langs';
 import { formatDisplayTime } from '@/langs/digits';
 import { ask } from '@/ui/ask';
-
-/** Tells something that the person has to read. */
-export function tell(text: string): void {
-  const confirmButtonText = i18n.upperCase(i18n.t('OV_Confirm'));
-  ElMessageBox({ message: text, confirmButtonText, showClose: false, closeOnClickModal: false }).catch(() => undefined);
-}
+import { tell } from '@/ui/tell';
 
 /** True for another try. */
 export const askForRetry = (text: string) =>
@@ -23,11 +17,9 @@ export function tellSignedInElsewhere(deviceKind?: string, now = new Date()): vo
       : deviceKind === 'pad'
         ? [i18n.t('IM_MODULE.OV_Disconnection_Logour_By_Pad')]
         : [i18n.t('IM_MODULE.OV_Disconnection_Descrption', [time]), i18n.t('IM_MODULE.OV_Disconnection_Suggest')];
-  ElMessageBox({
+  void tell(() => h('div', texts.map((text) => h('p', text))), {
     title: i18n.t('IM_MODULE.OV_Disconnection_Title'),
-    message: h('div', texts.map((text) => h('p', text))),
-    confirmButtonText: i18n.upperCase(i18n.t('IM_MODULE.OV_Message_Group_Know')),
-    showClose: false,
-    closeOnClickModal: false,
-  }).catch(() => undefined);
+    button: i18n.t('IM_MODULE.OV_Message_Group_Know'),
+    hasCloseControl: false,
+  });
 }

@@ -1,8 +1,8 @@
-import { ElMessageBox } from 'element-plus';
 import { MAIN_EVENTS } from '@/common/messages';
 import { scopedLogger } from '@/framework/renderer';
 import { i18n } from '@/langs';
 import { runtime } from '@/platform/runtime/renderer';
+import { tell } from '@/ui/tell';
 
 const log = scopedLogger('commonUtil');
 
@@ -19,22 +19,12 @@ async function showOnce(open: () => Promise<unknown>): Promise<void> {
   }
 }
 
-/** Ends when the person has read the message; closing the box counts as reading it. */
-const tell = (message: string, title?: string) =>
-  ElMessageBox({
-    title,
-    message,
-    confirmButtonText: i18n.upperCase(i18n.t('OV_Confirm')),
-    showClose: title !== undefined,
-    closeOnClickModal: false,
-  }).catch(() => undefined);
-
 /** Tells that the session is gone; the main window then leads back to the sign-in. */
 export function alertReLogin(): Promise<void> {
   return showOnce(async () => {
     if (!(await runtime.ask(MAIN_EVENTS.MAY_ASK_TO_RELOGIN))) return;
     log.info('[alertReLogin]System error, Need to relogin.');
-    await tell(i18n.t('OV_Login_LoginExpiredTips'), i18n.t('OV_Login_LoginExpiredTitle'));
+    await tell(i18n.t('OV_Login_LoginExpiredTips'), { title: i18n.t('OV_Login_LoginExpiredTitle') });
     log.info('Redirect to login page when clicked confirm button.');
     runtime.send(MAIN_EVENTS.RELOGIN_CONFIRMED);
   });
@@ -45,11 +35,6 @@ export function alertReLogin(): Promise<void> {
  * that has no words of its own.
  */
 export function alertLoginFailed(key: string, outdated: AbortSignal): Promise<void> {
-  const withdrawn = new Promise<void>((resolve) => outdated.addEventListener('abort', () => resolve()));
-  return showOnce(() =>
-    Promise.race([
-      tell(i18n.t(i18n.textOf(key) === undefined ? 'OV_FailedObtainLoginInformation' : key)),
-      withdrawn.then(() => ElMessageBox.close()),
-    ]),
-  );
+  const text = i18n.t(i18n.textOf(key) === undefined ? 'OV_FailedObtainLoginInformation' : key);
+  return showOnce(() => tell(text, { until: outdated }));
 }

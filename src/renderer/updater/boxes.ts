@@ -1,18 +1,14 @@
-import { ElMessageBox } from 'element-plus';
 import { h } from 'vue';
 import { i18n } from '@/langs';
+import { tell } from '@/ui/tell';
 import './boxes.css';
 
-function show(header: string, body?: string): void {
-  ElMessageBox({
+const show = (header: string, body?: string) =>
+  void tell(() => h('div', [h('h2', header), body && h('p', body)]), {
     title: '',
-    message: h('div', [h('h2', header), body && h('p', body)]),
-    confirmButtonText: i18n.upperCase(i18n.t('OV_CheckUpdateKnown')),
-    customClass: 'update_result',
-    closeOnClickModal: false,
-  }).catch(() => undefined);
-}
+    button: i18n.t('OV_CheckUpdateKnown'),
+    className: 'update_result',
+  });
 
 export const showLatestVersionBox = (version: string) => show(`V${version}`, i18n.t('OV_ThisLatestVersion'));
 export const showFailureBox = () => show(i18n.t('OV_FailedCheckUpdates'));
-export const closeBoxes = () => ElMessageBox.close();

@@ -2,7 +2,8 @@ import { NO_RELEASE, UPDATER, type UpdateFailure, type UpdateInfo } from '@/comm
 import { usageEvents } from '@/common/usageEvents';
 import { runFacts } from '@/framework/common/runFacts';
 import { client, configStore, eventBus, scopedLogger, stateStore } from '@/framework/renderer';
-import { closeBoxes, showFailureBox, showLatestVersionBox } from './boxes';
+import { closeBoxes } from '@/ui/messageBox';
+import { showFailureBox, showLatestVersionBox } from './boxes';
 import { useUpdaterStore } from './store';
 
 const log = scopedLogger('renderer-handler');
