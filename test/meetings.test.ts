@@ -192,8 +192,11 @@ it('a guest waits until the host lets her in; one who is denied reads so, and st
   await mei.click('button', 'JOIN');
   const outside = await mei.window(ROOM);
   await outside.waitForSelector('text/Please wait. The host still needs to confirm your request.');
+  await clickOn(outside, '::-p-aria(Waiting room[role="dialog"]) ::-p-aria(LEAVE[role="button"])');
+  await outside.waitForSelector('text/Are you sure you want to leave the waiting room?');
   await clickOn(hers, 'text/Waiting (1)');
   await lena.click('button', 'ACCEPT', hers);
+  await outside.waitForSelector('text/Are you sure you want to leave the waiting room?', { hidden: true });
   await mei.see('complementary', 'Participants', outside);
   await outside.waitForSelector('text/Lena Brook');
 
