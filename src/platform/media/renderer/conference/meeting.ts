@@ -6,13 +6,13 @@ import { MEETING_CODE, type ConferenceInfo, type Flag, type UserMediaInfo, type 
 import { REPLACED } from '../../common/roomLine';
 import { SCREEN_DRAWING, type Area } from '../../common/screenDrawing';
 import { RoomLine } from '../roomLine';
-import { watchFigures, type LinkFigures } from '../figures';
 import type { Camera, Capture, Mesh, MeshOptions, Meter, SharedScreen, Source } from '../types';
 import type { Voice } from '../voice';
 import { Annotation } from './annotation';
+import { Connections, sizeOf, type Wish } from './connections';
 import { Entrance, isBeforeEntrance, type EntranceAnswer } from './entrance';
 import { People, type Happening } from './people';
-import { speakersOf, statsOf } from './reports';
+import { speakersOf } from './reports';
 import { Rules } from './rules';
 import { Sharing, type StartShareParams } from './sharing';
 import {
@@ -49,13 +49,6 @@ interface Surroundings {
   tell(happenings: Happening[]): void;
 }
 
-const STATS_INTERVAL = 2_000;
-
-interface Wish {
-  isOn: boolean;
-  isLarge: boolean;
-}
-
 /** How a request has ended, and what there is to tell after it. */
 export type Answered = [response: ConfResponse<never>, happenings?: Happening[]];
 
@@ -80,15 +73,12 @@ export class Meeting {
   /** Who has shared when the person wanted to. */
   #cutOff?: string;
   readonly annotation: Annotation;
-  /** From whom something comes, and from whom nothing does any more. */
-  readonly #present = new Set<string>();
-  readonly #silent = new Set<string>();
-  readonly #wishes = new Map<string, Wish>();
   readonly #subscriptions: (() => void)[] = [];
   #uid = '';
   /** What the server has last said of the own devices: it hears of them late, and may refuse. */
   #granted: OwnDevices = { mic: 0, camera: 0 };
-  #mesh?: Mesh;
+  /** There once the server has let this device in. */
+  #connections?: Connections;
   #sharesWindow = false;
   /** Calls that are switching a device, and tell of it themselves. */
   #switching = 0;
@@ -127,7 +117,7 @@ export class Meeting {
             ...this.#note(waiting),
             ...this.annotation.replace(drawing),
           ];
-          this.#mesh?.resume();
+          this.#connections?.resume();
           tell([['onStateChange', CONNECTION_STATE.LINKED], ['onWsReconnected'], ...changes]);
           void this.#followDevices();
         },
@@ -155,26 +145,24 @@ export class Meeting {
 
   /** Somebody else's camera or shared screen. */
   picture(uid: string): Source | undefined {
-    return this.#mesh?.picture(uid);
+    return this.#connections?.picture(uid);
   }
 
   /** How this picture is to come: not at all, or as good as its sender has it. */
   want(uid: string, change: Partial<Wish>): void {
-    const wish = { isOn: true, isLarge: false, ...this.#wishes.get(uid), ...change };
-    this.#wishes.set(uid, wish);
-    const quality = wish.isLarge ? 'high' : 'low';
-    this.#mesh?.want(uid, wish.isOn ? quality : 'none');
+    this.#connections?.want(uid, change);
   }
 
   /** Tells who speaks, in this interval. */
   tellSpeakers(interval: number): void {
+    if (this.#isOver) return;
     let meter: Meter | undefined;
     const end = () => {
       meter?.close();
       meter = undefined;
     };
     this.#subscriptions.push(end);
-    this.#watch(interval, (figures) => {
+    this.#connections?.watch(interval, (figures) => {
       // Whoever is alone sees that the microphone works. Later the connections tell.
       if (figures.size) end();
       else meter ??= this.#surroundings.studio.openMeter(this.#microphone);
@@ -353,47 +341,24 @@ export class Meeting {
       send: (to, signal) => void this.#line.request('signal', { to, signal }).catch(() => undefined),
       iceServers: this.#line.iceServers,
     });
-    this.#mesh = mesh;
-    this.#watch(STATS_INTERVAL, (figures) => statsOf(figures, this.users, this.#uid));
+    this.#connections = new Connections(mesh, this.#uid, () => this.users, tell);
     const follow = () => void this.#followDevices();
-    const tellSize = (uid: number, width: number, height: number) =>
-      tell([['onVideoSizeChanged', { uid, width, height, rotation: 0 }]]);
     this.#subscriptions.push(
       () => voice.close(),
       screen.onChange(() => void this.#followShare()),
-      mesh.on('size', (uid, ...size) => tellSize(Number(uid), ...size)),
       camera.onChange(() => {
         if (!camera.track) return;
         const { width, height } = { ...camera.profile, ...camera.track.getSettings() };
-        tellSize(0, width, height);
+        tell([sizeOf(0, width, height)]);
       }),
       this.#microphone.onChange(follow),
       camera.onChange(follow),
-      mesh.on('connected', (uid) => {
-        if (!this.#present.size) tell([['onStateChange', CONNECTION_STATE.MEDIA_LINKED]]);
-        this.#present.add(uid);
-        // Pages have taken the camera as off.
-        if (this.#silent.delete(uid)) tell([['onUserUpdate', this.users.filter(({ mediaUid }) => mediaUid === uid)]]);
-      }),
-      mesh.on('lost', (uid) => {
-        this.#present.delete(uid);
-        this.#silent.add(uid);
-        tell([['onUserOffLine', { uid: Number(uid) }]]);
-        if (!this.#present.size) tell([['onStateChange', CONNECTION_STATE.MEDIA_UNLINKED]]);
-      }),
     );
-  }
-
-  #watch(interval: number, happeningsOf: (figures: Map<string, LinkFigures>) => Happening[]): void {
-    const mesh = this.#mesh;
-    if (!mesh || this.#isOver) return;
-    const tell = (figures: Map<string, LinkFigures>) => this.#surroundings.tell(happeningsOf(figures));
-    this.#subscriptions.push(watchFigures(() => mesh.measure(), interval, tell));
   }
 
   #take(notice: LineNotice): Happening[] {
     if ('signal' in notice) {
-      this.#mesh?.receive(notice.from, notice.signal);
+      this.#connections?.receive(notice.from, notice.signal);
       return [];
     }
     if ('waiting' in notice) return this.#note(notice.waiting);
@@ -425,36 +390,21 @@ export class Meeting {
     return [[waiting.length > earlier.length ? 'onUserJoinWaitingRoom' : 'onUserLeaveWaitingRoom']];
   }
 
-  /** The mesh follows the list. */
+  /** The connections follow the list. */
   #connect(happenings: Happening[], rules?: MeetingRules): Happening[] {
-    for (const [name, users] of happenings) {
-      if (name === 'onUserLeave' || name === 'onUserKickOut') {
-        for (const { mediaUid } of users) {
-          this.#mesh?.remove(mediaUid);
-          this.#present.delete(mediaUid);
-          this.#silent.delete(mediaUid);
-        }
-      } else if (name === 'onUserJoin') {
-        for (const { mediaUid: uid, shareMediaUid: shareUid } of users)
-          if (uid !== this.#uid) this.#mesh?.add({ uid, shareUid });
-      }
-    }
+    this.#connections?.follow(happenings);
     void this.#followShare();
     // Whom the host has removed the rest doesn't concern.
     const drawing = this.annotation.follow(this.users);
-    return this.self ? [...happenings, ...this.#stillSilent(happenings), ...drawing, ...this.#followRules(rules)] : happenings;
+    if (!this.self) return happenings;
+    const silent = this.#connections?.stillSilent(happenings) ?? [];
+    return [...happenings, ...silent, ...drawing, ...this.#followRules(rules)];
   }
 
   #followRules(rules?: MeetingRules): Happening[] {
     const happenings = this.#rules.follow(this.#people, this.#uid, rules);
-    for (const user of this.users) this.#mesh?.hear(user.mediaUid, this.#rules.letsBeHeard(user));
+    for (const user of this.users) this.#connections?.hear(user.mediaUid, this.#rules.letsBeHeard(user));
     return happenings;
-  }
-
-  /** Pages take an update for a sign of life. */
-  #stillSilent(happenings: Happening[]): Happening[] {
-    const updated = happenings.flatMap(([name, users]) => (name === 'onUserUpdate' ? users : []));
-    return updated.filter(({ mediaUid }) => this.#silent.has(mediaUid)).map(({ mediaUid }) => ['onUserOffLine', { uid: Number(mediaUid) }]);
   }
 
   #describe(): Omit<JoinResult, 'mediaProvider'> {
@@ -472,7 +422,7 @@ export class Meeting {
     if (this.#isOver) return;
     this.#isOver = true;
     for (const end of this.#subscriptions) end();
-    this.#mesh?.close();
+    this.#connections?.close();
     this.#microphone.close();
     this.#surroundings.studio.camera.turnOff();
     this.#surroundings.studio.screen.stop();
