@@ -1,7 +1,6 @@
+import { isMinor } from '@/framework/common/account';
 import { handleNumberLocale } from '@/langs/digits';
 import type { MenuTab } from './registry';
-
-export const isMinor = (ageGroup: number | undefined) => ageGroup === 1 || ageGroup === 2;
 
 /** The tabs that a person of this age group sees, heaviest first. */
 export function shownTabs(tabs: readonly MenuTab[], ageGroup: number | undefined): MenuTab[] {

@@ -18,9 +18,12 @@ export interface UserInfo {
   /** 1 China, 5 Asia, Africa and Latin America, 7 Europe, 8 Russia. */
   siteId: number;
   userSiteId: number;
-  /** 1 or 2 marks a minor. */
+  /** 1 or 2 marks a minor (`isMinor`). */
   ageGroupFlag: number;
 }
+
+/** By the account's `ageGroupFlag`. */
+export const isMinor = (ageGroup: number | undefined) => ageGroup === 1 || ageGroup === 2;
 
 /** The token part of the account. */
 export interface AT {

@@ -1,13 +1,12 @@
 import type { MeetingInvitation } from '@/common/offers/conference';
 import { CONTACT, GB_REGIST, GROUP_SERVICE, IM_SERVICE, SNS_GROUP_API } from '@/common/offers/im';
-import { ACCOUNT, ACCOUNT_SERVICE } from '@/framework/common/account';
+import { ACCOUNT, ACCOUNT_SERVICE, isMinor } from '@/framework/common/account';
 import { client } from '@/framework/renderer';
 import { connectIm } from '@/platform/im/renderer';
 import { channel } from '@/platform/runtime/common/channel';
 import { runtime } from '@/platform/runtime/renderer';
 import { LOGOUT_SERVICE } from '@/renderer/login/logoutService';
 import { refreshAT } from '@/renderer/login/services';
-import { isMinor } from '@/renderer/menu';
 import { notifyIm } from '@/renderer/notifier';
 import type { Registry } from '@/renderer/registry';
 import { useRootStore } from '@/renderer/store/root';

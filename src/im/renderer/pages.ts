@@ -1,4 +1,4 @@
-import { isMinor } from '@/renderer/menu';
+import { isMinor } from '@/framework/common/account';
 import type { Registry } from '@/renderer/registry';
 import type { RootStore } from '@/renderer/store/root';
 import { chatRoute } from './routes';

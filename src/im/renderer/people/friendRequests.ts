@@ -1,6 +1,6 @@
 import type { FoundUser } from '@/common/offers/im';
+import { isMinor } from '@/framework/common/account';
 import { i18n } from '@/langs';
-import { isMinor } from '@/renderer/menu';
 import { isEmail, isMobile } from '../../common/accountText';
 import { digest, formatPhone } from '../../common/accountDigest';
 import type { FriendNotifyRecord } from '../records';
