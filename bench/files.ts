@@ -160,7 +160,7 @@ async function openChat(store: ImsnsStore, name: string): Promise<number> {
 }
 
 /** Not among TypeScript's own types yet. */
-declare const scheduler: { postTask(task: () => void, options: { priority: 'background' }): Promise<void> };
+declare const scheduler: { postTask(task: () => void): Promise<void> };
 
 const nextPick = () =>
   new Promise<number>((resolve) => document.addEventListener('change', () => resolve(Date.now()), { capture: true, once: true }));
@@ -170,7 +170,7 @@ async function fetchNext(store: ImsnsStore, notDownloaded: number): Promise<numb
   const known = new Set(store.messageList.map(({ msg_id }) => msg_id));
   const isNew = () => store.messageList.find(({ msg_id, mts_download_status }) => !known.has(msg_id) && mts_download_status === notDownloaded);
   // Timers would come up to 4 ms late.
-  while (!isNew()) await scheduler.postTask(() => undefined, { priority: 'background' });
+  while (!isNew()) await scheduler.postTask(() => undefined);
   await store.downloadFile(isNew()!);
   return Date.now();
 }
