@@ -99,10 +99,11 @@ test('a student sees and hears the tutor, through a break, until the lesson ends
   await lena.click('button', 'Camera', tutor);
   await seesTutor(student);
 
-  await pressClose(tutor);
+  // The main window waits for the answer, and closes with the lesson.
+  await pressClose(lena.main);
   await reads(tutor, 'End this lesson?');
   await lena.click('button', 'OK', tutor);
-  await isClosed(lena);
+  await lena.ended;
   await reads(student, 'Lesson has ended.');
   await mei.click('button', 'OK', student);
   await student.waitForSelector('.alert-dialog', { hidden: true });

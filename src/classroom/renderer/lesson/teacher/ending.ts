@@ -89,7 +89,8 @@ export function createEnding({ live, camera, linkMic, sharing, seriesId }: Surro
     },
   );
 
-  watch(exitPopupShow, (isAsked) => isAsked || runtime.send(MAIN_EVENTS.STAYS));
+  // The question goes with the lesson, too.
+  watch(exitPopupShow, (isAsked) => isAsked || !isLive() || runtime.send(MAIN_EVENTS.STAYS));
 
   return reactive({
     exitPopupShow,
