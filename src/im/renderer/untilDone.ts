@@ -1,5 +1,8 @@
+import { scopedLogger } from '@/framework/common/logger';
 import type { MessageDatabase } from '../common/database';
-import { quietly } from './database';
+import { quietly, SignedOut } from './database';
+
+const log = scopedLogger('untilDone', 'imsns');
 
 const FIRST_PAUSE = 2000;
 const LONGEST_PAUSE = 60_000;
@@ -27,7 +30,7 @@ export class UntilDone<Task> {
     const waiting = this.#waiting;
     const key = this.keyOf(task);
     const before = waiting.get(key);
-    const isDone = await this.work(task);
+    const isDone = await this.#try(task);
     // The next person's tasks are others.
     if (waiting !== this.#waiting) return;
     if (!isDone) waiting.set(key, task);
@@ -50,12 +53,23 @@ export class UntilDone<Task> {
     this.#waiting = new Map();
   }
 
+  async #try(task: Task): Promise<boolean> {
+    try {
+      return await this.work(task);
+    } catch (error) {
+      if (error instanceof SignedOut) throw error;
+      log.error(`${this.name} must wait:`, error);
+      return false;
+    }
+  }
+
   #goOn(): void {
     if (!this.#waiting.size) this.#pause = FIRST_PAUSE;
     else this.#timer ??= setTimeout(() => void quietly(this.#again()), this.#pause);
   }
 
   async #again(): Promise<void> {
+    clearTimeout(this.#timer);
     this.#timer = undefined;
     this.#pause = Math.min(this.#pause * 2, LONGEST_PAUSE);
     for (const task of [...this.#waiting.values()]) await this.do(task);

@@ -215,22 +215,25 @@ test('what a notice tells is fetched again until the server answers, also after 
   expect(told).toEqual([]);
 });
 
-test('what the user has called somebody before they were friends reaches the server, also after a lost request', async () => {
+test.each([
+  ['a lost request', () => new Error('away')],
+  ['a session that could not be renewed', (operation: string) => (operation === 'ISNS/LoginSNS' ? new Error('away') : { resultCode: 1002 })],
+])('what the user has called somebody before they were friends reaches the server, also after %s', async (_, fail) => {
   const { add, asked, hooks, me, record, social, store } = world;
   const { id } = add('Nia');
   await social.friendSettings.keepRemark({ userId: id, nickName: 'Nia', remarkName: '', picture: '' }, 'Nia (choir)');
   befriend(1);
   await social.contacts.syncContacts();
   const names = () => asked('IFriend/updateUserFrdSettings').map(({ remarkName }) => remarkName);
-  hooks.before = (operation) => operation === 'IFriend/updateUserFrdSettings' && new Error('away');
+  hooks.before = (operation) => /updateUserFrdSettings|LoginSNS/.test(operation) && fail(operation);
   record.friends.join(id, me.id);
   notify({ FriendListChangeNotify: {} });
   await vi.waitFor(() => expect(store.conversationListSpec).toMatchObject([{ userName: 'Nia (choir)' }]));
-  expect(names()).toEqual(['Nia (choir)']);
+  const lost = names().length;
   hooks.before = undefined;
   social.logout();
   await social.login();
-  await vi.waitFor(() => expect(names()).toEqual(['Nia (choir)', 'Nia (choir)']));
+  await vi.waitFor(() => expect(names()[lost]).toBe('Nia (choir)'));
 });
 
 test('notices of blocks, groups and profiles bring the stored ones in step', async () => {

@@ -57,3 +57,20 @@ test('who has signed in and comes back is asked no more, until the next one', as
   api.getLastCallRoll.mockResolvedValue(running('2'));
   expect((await comeIn()).state.isOpen).toBe(true);
 });
+
+test('an answer that comes after the next sign-in has begun is none to that one', async () => {
+  api.getLastCallRoll.mockResolvedValue(running('1'));
+  const signIn = await comeIn();
+  let arrive!: (reply: object) => void;
+  api.respondCallRoll.mockReturnValue(new Promise((resolve) => (arrive = resolve)));
+  const responded = signIn.respond();
+  api.getLastCallRoll.mockResolvedValue(running('2'));
+  useClassroomStore().callRoll = { action: 'START' };
+  await later();
+  arrive(answer());
+  await responded;
+  await later();
+  expect(signIn.state).toMatchObject({ isOpen: true, isAnswered: false });
+  scope.stop();
+  expect((await comeIn()).state.isOpen).toBe(true);
+});

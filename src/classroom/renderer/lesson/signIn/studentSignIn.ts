@@ -73,11 +73,14 @@ export function createStudentSignIn() {
     state,
 
     async respond(): Promise<void> {
-      const { code } = await ask(api.respondCallRoll(callRollId));
+      const answered = callRollId;
+      const { code } = await ask(api.respondCallRoll(answered));
       const isDone = code === RESULT_CODE.OK;
       report(CallRollOperation.STU_CLICK, isDone ? ReportResult.SUCCEED : ReportResult.FAILED);
       if (!isDone) return;
-      localStorage.setItem(SIGNED_IN, await markOf(callRollId));
+      localStorage.setItem(SIGNED_IN, await markOf(answered));
+      // The tutor may have begun the next one meanwhile.
+      if (answered !== callRollId) return;
       clearInterval(timer);
       state.isAnswered = true;
       timer = setTimeout(finish, SUCCESS_SHOWN);
