@@ -64,6 +64,12 @@ export function signInOperations(lives: Lives): Operations {
     for (const place of room.places) if (!place.isTutor) place.hear(['onAppDataNotify', { data }]);
   }
 
+  function end(room: Room, id: string): void {
+    clearTimeout(ends.get(id));
+    ends.delete(id);
+    tellStudents(room, 'STOP', id);
+  }
+
   return {
     [`POST ${CALL_ROLL}`](call) {
       const { room, lessonId } = findAsTutor(call);
@@ -75,7 +81,7 @@ export function signInOperations(lives: Lives): Operations {
       if (!DURATIONS.includes(duration)) throw new Refusal(RESULT_CODE.NOT_ALLOWED, 'No sign-in takes so long');
       const { id } = signIns.start(lessonId, duration * 1000);
       tellStudents(room, 'START', id);
-      ends.set(id, setTimeout(() => tellStudents(room, 'STOP', id), duration * 1000).unref());
+      ends.set(id, setTimeout(() => end(room, id), duration * 1000).unref());
       return { callRollId: id };
     },
 
@@ -96,8 +102,7 @@ export function signInOperations(lives: Lives): Operations {
       const { room, lessonId } = findAsTutor(call);
       const { id } = runningSignInOf(call, lessonId);
       call.school.signIns.finish(id);
-      clearTimeout(ends.get(id));
-      tellStudents(room, 'STOP', id);
+      end(room, id);
       return {};
     },
 

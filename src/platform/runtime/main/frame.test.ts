@@ -104,6 +104,7 @@ it('tells what can not be loaded, without the query', async () => {
   const failures: unknown[] = [];
   frame.on('loadFailed', ({ text }) => failures.push(text));
   await eventually(() => expect(failures).toEqual(["https://127.0.0.1:9/page can't be reached"]));
+  frame.remove();
   await expect(window.openFrame({ address: 'file:///etc/passwd', title: '', top: 0 })).rejects.toThrow();
 });
 
@@ -140,4 +141,24 @@ it('passes over what is no call', async () => {
   const { frame, heard } = await open('/garbles');
   await eventually(() => expect(heard).toContainEqual(['call', 'tell']));
   frame.remove();
+});
+
+it('leaves nothing in the window once it is removed', async () => {
+  const session = runtime['browser'].devtools.session((window as BrowserWindow).sessionId!);
+  /** Those that the page's memory holds, in sight or not. */
+  async function countFrames(): Promise<number> {
+    const { result: prototype } = await session.send('Runtime.evaluate', { expression: 'HTMLIFrameElement.prototype' });
+    const { objects } = await session.send('Runtime.queryObjects', { prototypeObjectId: prototype.objectId!, objectGroup: 'count' });
+    const { result } = await session.send('Runtime.callFunctionOn', {
+      objectId: objects.objectId,
+      functionDeclaration: 'function () { return this.length; }',
+    });
+    await session.send('Runtime.releaseObjectGroup', { objectGroup: 'count' });
+    return result.value as number;
+  }
+  const { frame, names } = await open('/end');
+  await eventually(() => expect(names()).toContain('stopped'));
+  expect(await countFrames()).toBeGreaterThan(0);
+  frame.remove();
+  await eventually(async () => expect(await countFrames()).toBe(0));
 });

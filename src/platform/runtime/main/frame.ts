@@ -84,7 +84,10 @@ export class Frames {
       objectId,
       arguments: [title, SANDBOX, top, inside].map((value) => ({ value })),
     });
-    if (exceptionDetails) throw new Error('The page has no place for the frame.');
+    if (exceptionDetails) {
+      this.page.post('Runtime.releaseObject', { objectId });
+      throw new Error('The page has no place for the frame.');
+    }
     const { node } = await this.page.send('DOM.describeNode', { objectId });
     const frame = new BrowserFrame(node.frameId!, objectId, this.page, options, this.log);
     this.#frames.set(frame.id, frame);
@@ -216,6 +219,8 @@ class BrowserFrame implements Frame {
     this.#setOpened();
     this.#setRemoved();
     this.run('(element) => element.remove()');
+    // The debugger would hold the element, and with it the frame's window.
+    this.page.post('Runtime.releaseObject', { objectId: this.element });
   }
 
   #emit<E extends keyof FrameEvents>(event: E, ...args: FrameEvents[E]): void {
