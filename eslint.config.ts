@@ -41,6 +41,11 @@ const rooms = [
     from: `src/classroom/renderer/${room}`,
     message: 'This is for desk and lesson.',
   })),
+  {
+    target: 'src/platform/media/renderer/{*.ts,!(conference|liveCast)/**}',
+    from: ['conference', 'liveCast'].map((user) => `src/platform/media/renderer/${user}`),
+    message: 'Meetings and lessons share this, so it knows neither.',
+  },
   { target: 'src/im/renderer/sns', from: 'src/im/renderer/people', message: 'The way to the server knows nobody who uses it.' },
 ];
 
@@ -49,6 +54,12 @@ const processes = [
   { target: 'src/**/main/**', from: 'src/**/renderer/**', message: 'The controller never reaches a page but by messages.' },
   { target: 'src/**/renderer/**', from: 'src/**/main/**', message: 'A page never reaches the controller but by messages.' },
   { target: 'src/**/common/**', from: ['src/**/main/**', 'src/**/renderer/**'], message: 'What both processes share needs neither.' },
+];
+
+/** The local service is a program of its own. */
+const programs = [
+  { target: 'src', from: 'service', message: 'The client knows only the addresses of the local service (`common/serviceAddresses.ts`).' },
+  { target: 'service', from: ['src/**/renderer/**', 'src/ui/**'], message: 'The local service needs nothing of a page.' },
 ];
 
 export default tseslint.config(
@@ -80,14 +91,14 @@ export default tseslint.config(
     },
   },
   {
-    files: ['src/**'],
+    files: ['src/**', 'service/**'],
     plugins: { 'import-x': importX },
     settings: { 'import-x/resolver-next': [createTypeScriptImportResolver({ project: 'tsconfig.base.json' })] },
-    rules: { 'import-x/no-restricted-paths': ['error', { zones: [...layers, ...rooms, ...processes] }] },
+    rules: { 'import-x/no-restricted-paths': ['error', { zones: [...layers, ...rooms, ...processes, ...programs] }] },
   },
   {
     // A test may run both sides.
-    files: ['src/**/*.test.ts', 'src/**/testing.ts'],
+    files: ['{src,service}/**/*.test.ts', 'src/**/testing.ts'],
     rules: { 'import-x/no-restricted-paths': ['error', { zones: layers }] },
   },
 );

@@ -4,8 +4,8 @@ import { openSync, readFileSync } from 'node:fs';
 import { get } from 'node:http';
 import { join } from 'node:path';
 import { setTimeout as delay } from 'node:timers/promises';
+import { DEFAULT_PORT, PRESENCE_PATH } from '@/common/serviceAddresses';
 import { closeFolder } from '@/platform/files/main/closeFolder';
-import { DEFAULT_PORT, PRESENCE_PATH } from '../service/addresses';
 import { PROOF_HEADER, PROOF_KEY, proofOf } from '../service/proof';
 import { fail, root } from './process';
 

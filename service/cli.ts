@@ -1,5 +1,5 @@
 import { parseArgs } from 'node:util';
-import { DEFAULT_PORT } from './addresses';
+import { DEFAULT_PORT } from '@/common/serviceAddresses';
 import { startService } from './index';
 
 const USAGE = `Usage: node cli.js [options]

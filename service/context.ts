@@ -1,4 +1,4 @@
-import type { ServiceAddresses } from './addresses';
+import type { ServiceAddresses } from '@/common/serviceAddresses';
 import type { Received } from './received';
 import type { SharedRecord } from './record';
 import type { Relay } from './relay';

@@ -1,8 +1,8 @@
 import type { AddressInfo } from 'node:net';
 import fastify from 'fastify';
+import { DEFAULT_PORT, PREFIX, serviceAddresses } from '@/common/serviceAddresses';
 import { accountServer } from './account';
 import { AccountControl } from './account/control';
-import { DEFAULT_PORT, PREFIX, serviceAddresses } from './addresses';
 import { analyticsServer } from './analytics';
 import { classroomServer } from './classroom';
 import { ClassroomControl } from './classroom/control';

@@ -1,5 +1,5 @@
 import type { FastifyPluginCallback } from 'fastify';
-import { PRESENCE_PATH } from './addresses';
+import { PRESENCE_PATH } from '@/common/serviceAddresses';
 import { PROOF_HEADER, proofOf } from './proof';
 
 export interface Patience {

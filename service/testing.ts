@@ -1,4 +1,4 @@
-import { serviceAddresses } from './addresses';
+import { serviceAddresses } from '@/common/serviceAddresses';
 import { READY_MADE_PASSWORD } from './record';
 
 /** What tests read from replies. */

@@ -1,8 +1,8 @@
 import { CourseType } from '@/classroom/common/classroomEnums';
 import { LESSON_STATUS } from '@/classroom/common/records';
+import type { ServiceAddresses } from '@/common/serviceAddresses';
 import chalkboard from '@phosphor-icons/core/assets/duotone/chalkboard-teacher-duotone.svg?raw';
 import camera from '@phosphor-icons/core/assets/duotone/video-camera-duotone.svg?raw';
-import type { ServiceAddresses } from '../addresses';
 import type { Method } from '../clientApi/call';
 import { RESULT } from '../clientApi/codes';
 import { hasRefusedWords } from '../clientApi/nickname';

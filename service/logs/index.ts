@@ -1,6 +1,6 @@
 import { createHash, createHmac, randomBytes, randomUUID } from 'node:crypto';
 import type { FastifyPluginCallback, FastifyRequest } from 'fastify';
-import { PREFIX } from '../addresses';
+import { PREFIX } from '@/common/serviceAddresses';
 import type { ServiceContext } from '../context';
 
 const APP_ID = 'appID=1076';

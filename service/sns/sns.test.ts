@@ -1,11 +1,11 @@
 import { randomUUID } from 'node:crypto';
 import fastify from 'fastify';
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { serviceAddresses } from '@/common/serviceAddresses';
 import type { MemberNotice } from '@/platform/im/common/types';
 import { IM } from '@/platform/im/renderer';
 import { Person } from '../../test/support/imPerson';
 import { snsClient } from '../../test/support/snsClient';
-import { serviceAddresses } from '../addresses';
 import { startService, type Service } from '../index';
 import { Received } from '../received';
 import { SharedRecord } from '../record';

@@ -1,6 +1,6 @@
+import type { ServiceAddresses } from '@/common/serviceAddresses';
 import type { LanguageCode } from '@/langs/languageList';
 import { TeamServiceType, TEMPLATES_LAYOUT } from '@/team/common/constants';
-import type { ServiceAddresses } from '../addresses';
 import { groupIn } from '../langs';
 
 const { CLASS_GROUP_TEMPLATE_ID, NRMAL_GROUP_TEMPLATE_ID, TEAM_GROUP_TEMPLATE_ID } = TeamServiceType;

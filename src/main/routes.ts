@@ -1,7 +1,7 @@
 import { RZP_SERVICE } from '@/common/rzpUtil';
+import { serviceAddresses } from '@/common/serviceAddresses';
 import { sysConfig } from '@/common/sysConfig';
 import type { RouteConfig, ServiceAddresses } from '@/platform/route/common/routeClient';
-import { serviceAddresses } from '../../service/addresses';
 
 const FILES = import.meta.glob<RouteConfig>('../static/rzp/*/routes.json', { import: 'default' });
 

@@ -1,4 +1,4 @@
-import { serviceAddresses } from '../../service/addresses';
+import { serviceAddresses } from '@/common/serviceAddresses';
 
 export interface SnsAnswer {
   resultCode: number;

@@ -1,5 +1,5 @@
 import type { SysConfig } from '@/common/sysConfig';
-import { serviceAddresses } from '../../../service/addresses.ts';
+import { serviceAddresses } from '../../common/serviceAddresses.ts';
 import { loginScope, oauthLoginUrl, sharedValues } from './shared.ts';
 
 /** Everything on the local service, whose address `ORVANE_SERVICE` names where it isn't the usual one. */

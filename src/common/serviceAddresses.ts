@@ -1,4 +1,4 @@
-/** The port that clients look for the service on when nothing else is said. */
+/** The port that clients look for the local service on when nothing else is said. */
 export const DEFAULT_PORT = 18730;
 
 /** A client, or what starts it, keeps one request to this path open for as long as it needs the service. */

@@ -1,4 +1,4 @@
-import { LiveCast, type BeautyOptions, type LiveCastInitInfo, type LiveCastResult } from './liveCast';
+import { LiveCast, type BeautyOptions, type LiveCastInitInfo, type LiveCastResult } from './index';
 
 type Description = Pick<LiveCastInitInfo, 'logger'> | LiveCastInitInfo;
 
