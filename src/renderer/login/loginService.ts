@@ -1,31 +1,22 @@
 import { HomeCountryUtils } from '@/common/homeCountry';
 import type { BrowserLoginResult, SimpleLogin } from '@/common/login/browserLogin';
-import { ClientApiError, type Endpoints } from '@/common/login/endpoints';
-import { CLIENT_API_PATH } from '@/common/login/routeUrls';
+import type { Endpoints } from '@/common/login/endpoints';
 import type { AccountSDKService, OAuthResult } from '@/common/login/services';
-import type { SignService } from '@/common/login/signService';
 import { MAIN_EVENTS } from '@/common/messages';
-import { RZP_SERVICE, type rzpUtil } from '@/common/rzpUtil';
 import { sysConfig } from '@/common/sysConfig';
-import { ACCOUNT, LOGIN_STATE, type AT, type UserInfo } from '@/framework/common/account';
-import type { StoredValueCipher } from '@/framework/common/cipher';
-import { BI_NAMESPACE, BI_REPORTER } from '@/framework/common/reporter';
+import { ACCOUNT, LOGIN_STATE, type AT } from '@/framework/common/account';
 import { serviceKey, type Remote } from '@/framework/common/service';
-import { eventBus, injector, scopedLogger, stateStore } from '@/framework/renderer';
-import type { PageRuntime } from '@/platform/runtime/renderer/types';
-import { FEATURES_FAILED } from '../modules';
+import { injector, scopedLogger, stateStore } from '@/framework/renderer';
 import { useAppStore } from '../store/app';
 import { useRootStore } from '../store/root';
+import { afterLogin, type SignedInParts } from './afterLogin';
 import type { AgreementCheck, AgreementCheckRecord } from './agreements';
+import { initRZP, setRouteUrls } from './countryServers';
 import type { LoginHelper } from './loginHelper';
-import { SERVERS_AWAY, serversReturn } from './serversReturn';
-import type { SignInRecord } from './signInRecord';
+import { mayPass, SERVERS_AWAY, serversReturn } from './serversReturn';
 import { reportLoginData, reportLoginInfo } from './usageEvents';
 
 const log = scopedLogger('loginService');
-
-const REFRESH_PERIOD = 55 * 60 * 1000;
-const APP_KEY = 'OrvanePC';
 
 /** Failures of a sign-in by the login state that the server gives the account. */
 const REFUSED_STATES = new Map<unknown, string>([
@@ -35,27 +26,19 @@ const REFUSED_STATES = new Map<unknown, string>([
 ]);
 const CROSS_SITE = 'OV_Cross_Site_login';
 
-export interface LoginParts {
-  endpoints: Pick<Endpoints, 'requestUserInfo' | 'getUserSettings' | 'updateLoginRequestUrl'>;
-  signService: SignService;
+export interface LoginParts extends SignedInParts {
+  endpoints: SignedInParts['endpoints'] & Pick<Endpoints, 'updateLoginRequestUrl'>;
   helper: LoginHelper;
   agreements: Pick<AgreementCheck, 'checkAgreement'>;
   accountSDK: Remote<AccountSDKService>;
-  cipher: StoredValueCipher;
-  routes: Pick<typeof rzpUtil, 'getRzp' | 'getRzpDefault'>;
-  page: Pick<PageRuntime, 'send'>;
-  refreshAT(moduleName: string): Promise<AT>;
   /** Shows a route of this window. */
   open(path: string): Promise<unknown>;
   logout(path: string): Promise<void>;
-  alertReLogin(): unknown;
   /** Ends when the person has read why, or when the signal tells that it no longer matters. */
   alertLoginFailed(key: string, outdated: AbortSignal): Promise<void>;
   showLoadingMask(): () => void;
   /** Lets the features load while the person signs in. */
   prepareFeatures(): void;
-  /** Ends when the features can hear of the sign-in; fails when they can't be loaded. */
-  featuresLoaded(): Promise<void>;
 }
 
 /** Carries the main window from "Log in" to the signed-in state that all windows share. */
@@ -63,7 +46,6 @@ export class LoginService {
   /** The session that the account's own site is to take over. */
   #tempSessionId: string | null = null;
   #isCrossSiteLogin = false;
-  #refreshTimer?: ReturnType<typeof setInterval>;
   #running = 0;
   /** Of several sign-ins the last one counts; what an ended one still brings is dropped. */
   #current = new AbortController();
@@ -133,7 +115,6 @@ export class LoginService {
     this.#current.abort();
     this.#tempSessionId = null;
     this.#isCrossSiteLogin = false;
-    clearInterval(this.#refreshTimer);
   }
 
   private begin(): AbortSignal {
@@ -151,7 +132,7 @@ export class LoginService {
         return await this.finish({ ...parked, agreeSign: true }, signal);
       }
       this.parts.prepareFeatures();
-      const defaultBase = this.initRZP();
+      const defaultBase = initRZP(this.parts);
       if (!(await this.useAccountSDK())) return this.openBrowserLogin(defaultBase);
 
       const result = await this.openPivraCoreLogin();
@@ -300,7 +281,7 @@ export class LoginService {
       cipher.tranDecrypt(session[field], 'state', `account.orvane-account-session.${field}`);
     let tokens: AT | undefined;
     try {
-      this.initRZP();
+      initRZP(this.parts);
       if (await this.useAccountSDK()) {
         const [sameAccount] = await accountSDK.hasAccountChanged(await storedText('userId'));
         if (sameAccount !== 'OAUTH_OK') return null;
@@ -328,7 +309,7 @@ export class LoginService {
   private async finish(record: AgreementCheckRecord, signal: AbortSignal, start?: number): Promise<void> {
     signal.throwIfAborted();
     if (await this.parts.agreements.checkAgreement(record)) return;
-    await this.afterLogin(record, signal);
+    await afterLogin(this.parts, record, signal);
     if (start === undefined) return;
     reportLoginData(start, 1);
     void reportLoginInfo();
@@ -340,8 +321,7 @@ export class LoginService {
     if (refusal) return new Error(refusal);
     if (loginState === LOGIN_STATE.SITE_NOT_SUPPORT) {
       this.#tempSessionId = sessionId;
-      this.setRouteUrls(userCountryCode);
-      this.tellCountry(userCountryCode!);
+      setRouteUrls(this.parts, userCountryCode);
       this.parts.endpoints.updateLoginRequestUrl();
       return new Error(CROSS_SITE);
     }
@@ -351,12 +331,6 @@ export class LoginService {
     const isKnown = Object.values<unknown>(LOGIN_STATE).includes(loginState);
     log.info(isKnown ? 'Request login state normal' : 'Cannot process login state');
     return null;
-  }
-
-  /** The request signature belongs to a country, here and in the controller. */
-  private tellCountry(userCountryCode: string): void {
-    this.parts.signService.updateUserCountryCode(userCountryCode);
-    this.parts.page.send(MAIN_EVENTS.SIGN_DATA_CHANGED, { userCountryCode });
   }
 
   /** Tells the person, unless the account belongs to another site: there the sign-in is tried once more. */
@@ -379,116 +353,7 @@ export class LoginService {
     const outdated = this.retryWithServers(key);
     void this.parts.alertLoginFailed(key, outdated).then(() => outdated.aborted || this.parts.open('/loginUnload'));
   }
-
-  /** The default sign-in server, kept for the client API until the account's own servers are known. */
-  private initRZP(): string | undefined {
-    const { STORE } = this.parts.routes.getRzpDefault();
-    stateStore().setItem('my.rzp.loginUrl', STORE, true);
-    return STORE;
-  }
-
-  /** Switches to the servers of the user's country. */
-  private setRouteUrls(country = ''): void {
-    const addresses = (service: string) => this.parts.routes.getRzp(APP_KEY, country, service);
-    const store = addresses(RZP_SERVICE.ORVANE)?.STORE;
-    if (!store) throw new Error(`No server is known for the country "${country}"`);
-    HomeCountryUtils.setLocalCountry(country);
-    stateStore().setItem('my.rzp', {
-      loginUrl: store,
-      imUrl: addresses(RZP_SERVICE.IM),
-      keyIndexUrl: addresses(RZP_SERVICE.KEY_INDEX),
-      onlineUrl: addresses(RZP_SERVICE.ONLINE_COURSE),
-      userInfoUrl: store + CLIENT_API_PATH,
-      userInfo: store,
-      logUrl: addresses(RZP_SERVICE.LOG_SERVICE)?.ROOT,
-    });
-  }
-
-  private async afterLogin(record: SignInRecord, signal: AbortSignal): Promise<void> {
-    const { userInfo, sid, accessToken, sessionId, blocklist = [], tabInfo = [] } = record;
-    const [userAccountId] = await Promise.all([
-      this.parts.cipher.tranEncrypt(userInfo.userId),
-      this.parts.featuresLoaded(),
-    ]);
-    signal.throwIfAborted();
-
-    this.setRouteUrls(userInfo.userCountryCode);
-    this.tellCountry(userInfo.userCountryCode);
-    const account = injector.get(ACCOUNT)!;
-    account.setAccountInfo({ sessionId, accessToken, blocklist, tabInfo, userInfo, sid });
-    account.setAT({ sessionId, accessToken, sid });
-    stateStore().setItem('account.userAccountId', userAccountId, true);
-    stateStore().setItem('account.blocklist', blocklist, true);
-    useRootStore().updateUserInfo(userInfo);
-    useAppStore().updateIsShowMenu(true);
-    this.keepFresh(signal);
-    void this.applyAnalyticsSwitch(userInfo, { sessionId, accessToken });
-    log.info('Trigger orvane-login event.');
-    eventBus.emit('orvane-login');
-    log.info('Login process end');
-  }
-
-  private keepFresh(signal: AbortSignal): void {
-    clearInterval(this.#refreshTimer);
-    let isRenewing = false;
-    this.#refreshTimer = setInterval(async () => {
-      if (isRenewing) return;
-      isRenewing = true;
-      await this.renew(signal);
-      isRenewing = false;
-    }, REFRESH_PERIOD);
-  }
-
-  /** Servers that are away are asked again until they answer; only their refusal ends the session. */
-  private async renew(signal: AbortSignal): Promise<void> {
-    try {
-      await this.refreshInfo(signal);
-    } catch (error) {
-      if (signal.aborted) return;
-      if (mayPass(error)) {
-        if (await serversReturn(this.parts.signService, signal, true)) await this.renew(signal);
-        return;
-      }
-      clearInterval(this.#refreshTimer);
-      this.parts.alertReLogin();
-    }
-  }
-
-  private async refreshInfo(signal: AbortSignal): Promise<void> {
-    try {
-      const { accessToken } = await this.parts.refreshAT('base');
-      const userInfo = await this.parts.endpoints.requestUserInfo(accessToken);
-      signal.throwIfAborted();
-      injector.get(ACCOUNT)!.setAccountInfo({ userInfo });
-      useRootStore().updateUserInfo(userInfo);
-    } catch (error) {
-      log.error('Exception occured when refreshInfo.', error);
-      throw error;
-    }
-    eventBus.emit('orvane-refreshToken');
-    eventBus.emit('orvane-loginSns');
-  }
-
-  private async applyAnalyticsSwitch(user: UserInfo, tokens: Pick<AT, 'sessionId' | 'accessToken'>): Promise<void> {
-    try {
-      const { biSwitch } = await this.parts.endpoints.getUserSettings(tokens);
-      await injector.get(BI_REPORTER, BI_NAMESPACE)?.switchBIReporterStatus?.({
-        analyticsSwitch: parseInt(String(biSwitch), 10),
-        userId: user.userId,
-        country: user.countryCode,
-      });
-      eventBus.emit('get-analytics-switch');
-    } catch (error) {
-      log.error("The person's choice about usage reports could not be applied:", error);
-    }
-  }
 }
-
-/** Failures that say nothing about the session. A server that gives no request signature refuses everybody. */
-const mayPass = (error: unknown) =>
-  error instanceof Error &&
-  ([SERVERS_AWAY, FEATURES_FAILED].includes(error.message) ||
-    (error instanceof ClientApiError && error.reason === 'unreachable'));
 
 /** The sign-in service of the main window in its injector. */
 export const LOGIN_SERVICE = serviceKey<LoginService>('loginService');
