@@ -12,6 +12,12 @@ export interface SignedIn {
   authorization: string;
 }
 
+function textOf(reply: Reply, field: string): string {
+  const text = reply[field];
+  if (typeof text !== 'string') throw new Error(`The service gives no ${field}: ${JSON.stringify(reply)}`);
+  return text;
+}
+
 /** A small client of the service at `address`, for tests. */
 export function testClient(address: string, country = 'US') {
   const addresses = serviceAddresses(address);
@@ -34,7 +40,7 @@ export function testClient(address: string, country = 'US') {
   }
 
   async function sign(accountZone = country): Promise<string> {
-    return (await api('client.front2', { locale: 'en_US', accountZone })).sign as string;
+    return textOf(await api('client.front2', { locale: 'en_US', accountZone }), 'sign');
   }
 
   /** As the sign-in page does it. */
@@ -47,11 +53,11 @@ export function testClient(address: string, country = 'US') {
   }
 
   async function signIn(account: string, password?: string): Promise<SignedIn> {
-    const { sessionId } = (await enter(account, password)) as { sessionId: string };
-    const { accessToken } = (await api('client.getToken', { sessionId, sign: await sign() })) as { accessToken: string };
-    const { userInfo } = (await api('client.userinfo', { accessToken })) as { userInfo: { userId: string } };
+    const sessionId = textOf(await enter(account, password), 'sessionId');
+    const accessToken = textOf(await api('client.getToken', { sessionId, sign: await sign() }), 'accessToken');
+    const { userInfo } = await api('client.userinfo', { accessToken });
     const authorization = JSON.stringify({ accessToken, serviceToken: sessionId });
-    return { userId: userInfo.userId, sessionId, accessToken, authorization };
+    return { userId: textOf(userInfo as Reply, 'userId'), sessionId, accessToken, authorization };
   }
 
   return { addresses, post, api, sign, enter, create, signIn };

@@ -30,7 +30,8 @@ export class Rules {
       .prepare<[string], string>('SELECT rules FROM conference_rules WHERE conference_id = ?')
       .pluck()
       .get(conferenceId);
-    return rules ? (JSON.parse(rules) as MeetingRules) : AT_FIRST;
+    // They may have been stored by an earlier service, which knew fewer.
+    return { ...AT_FIRST, ...(rules && (JSON.parse(rules) as Partial<MeetingRules>)) };
   }
 
   change(conferenceId: string, change: Partial<MeetingRules>): void {

@@ -187,19 +187,19 @@ export interface DbUpdate {
   /** The path of the smaller copy that chats show. */
   setMediaUrl(path: Value, msgId: Id): Promise<void>;
   setDownloadStatus(state: number, msgId: Id): Promise<void>;
-  setMediaResult(
-    state: Value,
-    fileMid: Value,
-    mtsUrl: Value,
-    forwardUrl: Value,
-    infoType: Value,
-    duration: Value,
-    cryptoVersion: Value,
-    iv: Value,
-    fileKey: Value,
-    content: Value,
-    msgId: Id,
-  ): Promise<void>;
+  setMediaResult(result: {
+    msgId: Id;
+    state: Value;
+    mid: Value;
+    url: Value;
+    forwardUrl: Value;
+    infoType: Value;
+    duration: Value;
+    cryptoVersion: Value;
+    iv: Value;
+    filekey: Value;
+    content: Value;
+  }): Promise<void>;
   setRevoked(revoke: { revokeTime: Value; msgContentType: Value; msgContent: Value; msgId: Id }): Promise<void>;
 
   setConversationDraft(conversationId: Id, text: string): Promise<void>;

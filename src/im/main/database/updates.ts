@@ -22,21 +22,22 @@ export const dbUpdate: Statements<DbUpdate> = {
   setForwardUrl: (db, url, msgId) => update(db, 't_message', { pic_forward_url: url }, { msg_id: msgId }),
   setMtsUrl: (db, url, msgId) => update(db, 't_message', { pic_mts_url: url }, { msg_id: msgId }),
   setMediaResult: (
-    db, state, fileMid, mtsUrl, forwardUrl, infoType, duration, cryptoVersion, iv, fileKey, content, msgId,
+    db,
+    { msgId, state, mid, url, forwardUrl, infoType, duration, cryptoVersion, iv, filekey, content },
   ) =>
     update(
       db,
       't_message',
       {
         mts_download_status: state,
-        msg_file_mid: fileMid,
-        pic_mts_url: mtsUrl,
+        msg_file_mid: mid,
+        pic_mts_url: url,
         pic_forward_url: forwardUrl,
         msg_info_type: infoType,
         media_time: duration,
         msg_crypto_version: cryptoVersion,
         msg_iv: iv,
-        msg_file_key: fileKey,
+        msg_file_key: filekey,
         msg_content: content,
       },
       { msg_id: msgId },

@@ -13,7 +13,8 @@ export type ChatMessage = Omit<PageRow, '_id' | 'seq'> & { _id?: number; seq: st
 /** What is about to be stored as its chat shows it. */
 export function shownMessage(insert: MessageInsert): ChatMessage {
   const columns = Object.entries(MESSAGE).map(([column, field]) => [column, insert[field] ?? null]);
-  return { revoke_time: null, ...Object.fromEntries(columns), seq: insert.seq ? String(insert.seq) : null } as ChatMessage;
+  const inserted = Object.fromEntries(columns) as Pick<ChatMessage, keyof typeof MESSAGE>;
+  return { ...inserted, revoke_time: null, seq: insert.seq ? String(insert.seq) : null };
 }
 
 /** The newest messages of one chat, oldest first, from the database and from what happens meanwhile. */

@@ -171,8 +171,9 @@ export function uploads(ongoing: Ongoing, chats: OpenChat, sends: Sending, sessi
     };
     Object.assign(message, columns);
     chats.changeMessage(message.msg_id!, columns);
-    const { msg_info_type, msg_content, msg_id } = message;
-    await database.setMediaResult(state, mid, url, forwardUrl, msg_info_type, '', cryptoVersion, iv, filekey, msg_content, msg_id!);
+    const { msg_id, msg_info_type: infoType, msg_content: content } = message;
+    const result = { state, mid, url, forwardUrl, infoType, duration: '', cryptoVersion, iv, filekey, content };
+    await database.setMediaResult({ msgId: msg_id!, ...result });
   }
 
   /** The file is on the server: its message can go. */
