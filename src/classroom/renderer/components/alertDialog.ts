@@ -1,4 +1,6 @@
+import { localeContextKey } from 'element-plus';
 import { createApp } from 'vue';
+import { kitLocale } from '@/langs/renderer';
 import AlertDialog from './AlertDialog.vue';
 import { leaveFullScreen } from './fullScreen';
 
@@ -38,7 +40,7 @@ export function $alertDialog(options: AlertOptions): Promise<'confirm'> {
         app.unmount();
         place.remove();
       },
-    });
+    }).provide(localeContextKey, kitLocale);
     const dialog = app.mount(place) as InstanceType<typeof AlertDialog>;
     cancelOpen = () => dialog.end('cancel');
   });

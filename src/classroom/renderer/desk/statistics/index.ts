@@ -1,5 +1,7 @@
+import { localeContextKey } from 'element-plus';
 import type { Pinia } from 'pinia';
 import { createApp } from 'vue';
+import { kitLocale } from '@/langs/renderer';
 import Statistics from './Statistics.vue';
 
 /** Which lesson's figures are to be shown. Whatever else a window sends along is not read. */
@@ -15,6 +17,6 @@ let dialog: Dialog | undefined;
 /** Shows the figures of a lesson, in the one dialog for all of them. */
 export function $statisticsDialog(store: Pinia, request: StatisticsRequest = {}): void {
   const place = () => document.body.appendChild(document.createElement('div'));
-  dialog ??= createApp(Statistics).use(store).mount(place()) as Dialog;
+  dialog ??= createApp(Statistics).use(store).provide(localeContextKey, kitLocale).mount(place()) as Dialog;
   void dialog.initStatistics(request);
 }
