@@ -92,7 +92,7 @@ test('a student sees and hears the tutor, through a break, until the lesson ends
   await lena.click('button', 'END LESSON', tutor);
   await lena.click('button', 'OK', tutor);
   await reads(tutor, 'Unable to end lesson. The current lesson will continue.');
-  await lena.click('button', 'CANCEL', tutor);
+  await lena.closeDialog(tutor);
   await isHeldOnce(tutor);
   await lena.click('button', 'Camera', tutor);
   await reads(tutor, 'Check if the camera is occupied or damaged.');
@@ -112,6 +112,7 @@ test('a student sees and hears the tutor, through a break, until the lesson ends
   await mei.click('button', 'Leave', student);
   await mei.click('button', 'OK', student);
   await isClosed(mei);
+  for (const { log } of [lena, mei]) expect(log).not.toContain('refused message');
   const stays = () =>
     world.service.control.received.list('usage').flatMap(({ fields }) => {
       const { el, cd } = fields.data as { el: string; cd: { role: string } };

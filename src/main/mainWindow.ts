@@ -84,6 +84,8 @@ export function installWindowHandler(app: Application): void {
     else usageEvents.reportOnlineTime(1);
   });
   messages.answer(MAIN_EVENTS.IS_MAIN_WINDOW, isMain);
+  // Pages say so whoever has asked; only `leaves` waits for it.
+  messages.on(MAIN_EVENTS.STAYS, () => undefined);
   messages.on(MAIN_EVENTS.REPORT_MAXIMISED, (sender, replyName) => {
     const reply = channel<[maximised: boolean]>(replyName);
     sender.window.on('maximise', () => sender.send(reply, true));
