@@ -6,10 +6,11 @@ import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { buffer } from 'node:stream/consumers';
-import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest';
+import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
 import { ZipFile } from 'yazl';
 import { fixSysConfig, type SysConfig } from '@/common/sysConfig';
 import { configStore, flush, initMainStorage, startFramework } from '@/framework/main';
+import { withFakeTime } from '../../../test/support/fakeTime';
 import type { ToolletMessage } from '../common/toollets';
 import { FileHandler } from './fileHandler';
 import { ToolletPackages } from './toollets/packages';
@@ -18,7 +19,7 @@ import { addFiles } from './toollets/studentFiles';
 const MAX_PACKAGE = 10_485_760;
 
 const folder = mkdtempSync(join(tmpdir(), 'orvane-classroom-'));
-const answers = new Map<string, { status?: number; headers?: Record<string, string>; body?: Buffer }>();
+const answers = new Map<string, { status?: number; headers?: Record<string, string>; body?: Buffer; isEndless?: true }>();
 let fetches = 0;
 let server: Server;
 let address: string;
@@ -28,8 +29,10 @@ beforeAll(async () => {
   initMainStorage();
   server = createServer(({ url = '' }, response) => {
     fetches++;
-    const { status = 200, headers, body } = answers.get(url) ?? { status: 404, body: Buffer.from('no such page') };
-    response.writeHead(status, headers).end(body);
+    const { status = 200, headers, body, isEndless } = answers.get(url) ?? { status: 404, body: Buffer.from('no such page') };
+    response.writeHead(status, headers);
+    if (isEndless) response.flushHeaders();
+    else response.end(body);
   }).listen(0, '127.0.0.1');
   await once(server, 'listening');
   address = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
@@ -130,6 +133,17 @@ describe("a student's answer", () => {
     });
     await Promise.all(Array.from({ length: 10 }, () => answerWith(`${address}/picture`)));
     expect([fetches, most]).toEqual([10, 1]);
+  });
+
+  it('waits no longer than a minute for one that never ends', async () => {
+    answers.set('/endless', { isEndless: true });
+    answers.set('/picture', { body: Buffer.from('a') });
+    await withFakeTime(async (pass) => {
+      const files = Promise.all([answerWith(`${address}/endless`), answerWith(`${address}/picture`)]);
+      await pass(() => fetches === 1, 1);
+      vi.advanceTimersByTime(60_000);
+      expect(await files).toEqual([[''], [Buffer.from('a').toString('base64')]]);
+    });
   });
 });
 

@@ -27,8 +27,12 @@ export async function addFiles({ meta, data }: ToolletMessage, ended: AbortSigna
   const fileInfos: unknown = Object(data).fileInfos;
   if (meta.type !== 'file' || !Array.isArray(fileInfos)) return;
   await inTurn(async () => {
-    const signal = AbortSignal.any([ended, AbortSignal.timeout(PATIENCE)]);
+    const late = new AbortController();
+    // `AbortSignal.timeout` may never come: nothing holds one that was combined with others.
+    const timer = setTimeout(() => late.abort(new Error('The pictures take too long')), PATIENCE);
+    const signal = AbortSignal.any([ended, late.signal]);
     for (const info of fileInfos.slice(0, ANSWER_PICTURES.most) as FileInfo[]) await addFile(info, signal);
+    clearTimeout(timer);
   });
 }
 
