@@ -19,6 +19,7 @@ import { i18n } from '@/langs';
 import { applyLanguage } from '@/langs/renderer';
 import type { RouteConfig } from '@/platform/route/common/routeClient';
 import type { PageRuntime } from '@/platform/runtime/renderer';
+import { noteKeys } from '@/ui/safeAnswer';
 import App from './App.vue';
 import { keepFocusInDialogs } from './dialogFocus';
 import { installEventHandlers } from './eventHandlers';
@@ -53,6 +54,7 @@ export async function startWindow(page: PageRuntime, firstPage: () => Promise<[t
   registry.registerTab('OV_Settings', '/settings', 'settings', { weight: 10 });
   keepMouseFromNavigating(logger);
   keepFocusInDialogs();
+  noteKeys();
 
   await Promise.all([initRenderer(page), initRendererStorage(page)]);
   await followLanguage();

@@ -2,10 +2,14 @@
 export const SAFE_ANSWER = 'safe-answer';
 
 let isKeyDown = false;
-addEventListener('keydown', () => (isKeyDown = true), true);
-addEventListener('keyup', () => (isKeyDown = false), true);
-// Whoever lets it go in another window isn't heard here.
-addEventListener('blur', () => (isKeyDown = false));
+
+/** Begins with the window's page: a box must know of the key that has opened it. */
+export function noteKeys(): void {
+  addEventListener('keydown', () => (isKeyDown = true), true);
+  addEventListener('keyup', () => (isKeyDown = false), true);
+  // Whoever lets it go in another window isn't heard here.
+  addEventListener('blur', () => (isKeyDown = false));
+}
 
 /**
  * While a box is open, it passes the focus on to the safe answer, but not before the key that has opened it is up: it would
