@@ -1,16 +1,26 @@
 import type { SectionEditMode, ValueOf } from '../../../common/classroomEnums';
-import type { SeriesInfo } from '../../../common/records';
+import type { SectionInfo, SeriesInfo } from '../../../common/records';
+import type { SeriesDraft } from '../../server/store';
 
 /* What the pages of courses and lessons tell each other. */
+
+/** What the form for a lesson is about. */
+export interface SectionEdit {
+  mode: ValueOf<typeof SectionEditMode>;
+  /** The lesson's course or draft. */
+  course: SeriesDraft;
+  /** None for a new lesson. */
+  section?: SectionInfo;
+}
 
 declare module '../../server/eventBus' {
   interface ClassroomEvents {
     /** The person wants to make a course, or goes on with it after they have become a tutor. */
     'create-course': [];
-    /** The person wants to change the store's current course, or the open draft. */
-    'edit-course-event': ['edit' | 'draft'];
-    /** The person wants to make or change a lesson of the store's current course, or of the open draft. */
-    'create-chapter': [mode: ValueOf<typeof SectionEditMode>];
+    /** The person wants to change a course, or the open draft. */
+    'edit-course-event': [mode: 'edit' | 'draft', course: SeriesDraft];
+    /** The person wants to make or change a lesson. */
+    'create-chapter': [edit: SectionEdit];
     /** The store's newest draft is a copy of a course: it is opened. */
     'add-new-draft': [];
     /** The open course has changed: its page fetches it again. */
