@@ -77,6 +77,21 @@ test('a screen that the service refuses leaves nothing captured and nobody muted
   expect(sounds).toEqual(['audio', true, false]);
 });
 
+test('a window that closes while its sharing begins is shown to nobody', async () => {
+  store.teShareAudio = true;
+  let isHeard!: (code: number) => void;
+  vi.spyOn(room.live, 'enableLoopbackRecording').mockReturnValueOnce(new Promise((resolve) => (isHeard = resolve))).mockResolvedValue(0);
+  const begun = sharing.selectSource(SCREEN);
+  await vi.advanceTimersByTimeAsync(1000);
+  room.raise('onReportDeskShareStateNotify', { code: 0, msg: '', result: { shareState: 0 } } as never);
+  isHeard(0);
+  await vi.advanceTimersByTimeAsync(10_000);
+  await begun;
+  expect([store.shareActive, sharing.shared, told]).toEqual([true, undefined, []]);
+  expect(sounds).toEqual(['audio', true, false]);
+  expect(names()).not.toContain('startCdnLiveCast');
+});
+
 test('a sound that nobody hears is told; the tutor speaks all the same, and so do the students', async () => {
   store.$patch({ teShareAudio: true, mute: true });
   vi.spyOn(room.live, 'enableLoopbackRecording').mockResolvedValue(-1);

@@ -40,6 +40,8 @@ export function createTeacherSharing({ live, camera, linkMic }: Surroundings) {
   /** What this computer plays can be heard, too, and is. */
   const hasAudio = ref(false);
   let shareAudioState = false;
+  /** What was captured last has been closed, perhaps before anybody saw it. */
+  let isClosed = false;
 
   async function addSound(): Promise<void> {
     if (store.mute) await camera.handleAudioOrVideo('audio');
@@ -77,7 +79,11 @@ export function createTeacherSharing({ live, camera, linkMic }: Surroundings) {
     }
   }
 
+  /** Nobody may be shown or muted for a screen that isn't there. */
+  const abandon = () => Promise.all([live.updateCdnLive({ cdnLiveConverter: { ...STOP } }), live.stopShare(), endSound()]);
+
   async function start({ shareType, shareObject }: ShareChoice): Promise<void> {
+    isClosed = false;
     const size = captureSize(shareType, shareObject, screen);
     store.$patch({ screenWidth: size.width, screenHeight: size.height, teacherActive: true });
     const { code, result } = await live.startShare({ shareType, shareObject, encodeParams: { ...size, ...SCREEN_QUALITY } });
@@ -85,15 +91,19 @@ export function createTeacherSharing({ live, camera, linkMic }: Surroundings) {
     try {
       if (!result) throw new Error(`nothing is captured: ${code}`);
       if (store.teShareAudio) await addSound();
+      if (isClosed) {
+        await abandon();
+        return;
+      }
       await publish(result.mediaUid);
       store.$patch({ shareActive: false, shareMediaUid: result.mediaUid });
       shared.value = { shareType, shareObject };
       classroomReporter.reportStartShare();
+      if (isClosed) endForAll();
     } catch (error) {
       log.error('Failed to share the screen:', error);
       toast(i18n.t('KVT_Liveportal_teaZmErrorAgain'), 'error');
-      // Nobody may be shown or muted for a screen that isn't there.
-      await Promise.all([live.updateCdnLive({ cdnLiveConverter: { ...STOP } }), live.stopShare(), endSound()]);
+      await abandon();
     }
   }
 
@@ -115,10 +125,17 @@ export function createTeacherSharing({ live, camera, linkMic }: Surroundings) {
     await work().finally(() => (isBusy.value = false));
   }
 
-  // The person has closed the shared window, or ended the sharing in the browser. The class has to hear of it.
-  onClassroomEvent('onReportDeskShareStateNotify', ({ result }) => {
+  /** The class has to hear of it. */
+  function endForAll(): void {
     const closed = shared.value;
-    if (result?.shareState === 0) void insist(() => stop().then(() => true), () => shared.value === closed);
+    void insist(() => stop().then(() => true), () => shared.value === closed);
+  }
+
+  // The person has closed the shared window, or ended the sharing in the browser.
+  onClassroomEvent('onReportDeskShareStateNotify', ({ result }) => {
+    if (result?.shareState !== 0) return;
+    isClosed = true;
+    endForAll();
   });
 
   return reactive({
