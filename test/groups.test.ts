@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { write } from './support/chat';
 import type { Client } from './support/client';
 import { enter } from './support/signIn';
 import { World } from './support/world';
@@ -51,13 +52,19 @@ test('friends of two sites have a group, whose windows follow each change, until
   const lines = await lena.main.$$eval('[role="log"] p', (all) => all.map((each) => each.textContent!.trim()));
   expect(lines.filter((line) => line.startsWith('You invited'))).toEqual(['You invited Mei Rivers and Omar Fields to the group chat.']);
 
+  await write(mei, 'Who begins?');
+  await reads(lena, 'Who begins?');
+  const meisPicture = () => lena.main.$eval('[role="log"] [aria-label="Mei Rivers"] img', (img) => img.getAttribute('src'));
+  const picture = await meisPicture();
   await lena.main.click('.group-manage-row');
   await press(lena, 'button', 'Delete');
   // The page before has a button of this name, too.
   await lena.see('heading', 'Remove members');
-  await press(lena, 'button', 'Mei Rivers');
+  await (await lena.main.waitForSelector('.member-choice ::-p-aria(Mei Rivers)'))!.press('Enter');
   await press(lena, 'button', 'OK');
   await reads(omar, '2 people');
+  await reads(lena, '(2)');
+  await until(async () => expect(await meisPicture()).toBe(picture));
   await reads(mei, 'Lena Brook removed you from the group');
   expect(await mei.main.$('[role="textbox"]')).toBeNull();
 
