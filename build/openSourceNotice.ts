@@ -33,7 +33,9 @@ export function openSourceNotice(root: string): Plugin {
     applyToEnvironment: (environment) => environment.name === 'client',
     generateBundle() {
       const entries = packagesOf(root).map(({ manifest: { name, version, license = '', author }, texts }) => {
-        const owner = texts.match(/^\W*copyright .*$/im)?.[0] ?? (typeof author === 'object' ? author.name : (author ?? ''));
+        // Licences begin other lines with the word, too.
+        const notice = texts.match(/^\W*Copyright +(?:\([cC]\)|©|\d|[A-Z]).*$/m)?.[0];
+        const owner = notice ?? (typeof author === 'object' ? author.name : (author ?? ''));
         const title = `<b>${escape(name)}</b> ${escape(version)} <small>${escape(license)}<br>${escape(owner.trim())}</small>`;
         return `<details><summary>${title}</summary><pre>${escape(texts.trim())}</pre></details>`;
       });
