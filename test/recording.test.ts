@@ -76,4 +76,5 @@ test('a student watches a lesson later, with what came before and after a break 
   await mei.click('button', 'Close');
   await main.waitForSelector('dialog video', { hidden: true });
   expect(await main.$('.el-message')).toBeNull();
+  expect(await main.evaluate(() => document.activeElement?.textContent?.trim())).toBe('REPLAY');
 });
