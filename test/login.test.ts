@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import { describe, expect, it } from 'vitest';
 import { testClient } from '../service/testing';
 import type { Client } from './support/client';
+import { clickOn } from './support/clickOn';
 import { enter, isIn, signIn, signOut } from './support/signIn';
 import { World } from './support/world';
 
@@ -67,6 +68,26 @@ describe('signing in', () => {
     await client.click('button', 'LOG IN');
     await signIn(client, 'mei');
     await isIn(client, 'Mei Lin');
+  });
+
+  it('is asked for also when another note takes the place of the one that says so', async () => {
+    const client = await world.start();
+    const clock = await holdClock(client);
+    await enter(client, 'mei');
+    await isIn(client, 'Mei Rivers');
+    await client.see('heading', 'Messages');
+    await client.click('button', 'More pages');
+    await client.click('button', 'Settings');
+    world.service.control.fault({ path: '/store/Orvane_PC/release', delay: 60_000 });
+    await client.click('button', 'Check for updates');
+    world.service.control.accounts.revokeSessions('mei');
+    await clock.strike(RENEWAL);
+    await client.see('dialog', 'Note');
+    // The check fails now.
+    const startService = await world.stopService();
+    await clickOn(client.main, '.update_result .el-button');
+    await client.see('button', 'LOG IN');
+    await startService();
   });
 });
 
