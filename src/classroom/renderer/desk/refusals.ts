@@ -1,4 +1,4 @@
-import { inject, ref, watch } from 'vue';
+import { inject, nextTick, ref, watch } from 'vue';
 import { eventBus } from '@/framework/renderer';
 import { i18n } from '@/langs';
 import { CLASS_CODE, RESULT_CODE, type Answer } from '../../common/records';
@@ -34,6 +34,12 @@ export function useTutorRefusal(): (code: number | undefined) => boolean {
   };
 }
 
+const NAME_REFUSED: readonly number[] = [RESULT_CODE.NAME_REFUSED, CLASS_CODE.NAME_REFUSED];
+const LIMITS: readonly number[] = [RESULT_CODE.LIMIT_REACHED, CLASS_CODE.LIMIT_REACHED, CLASS_CODE.TOO_MANY];
+
+/** With another name it may still be made. */
+export const isNameRefused = (answer: Answer | undefined) => NAME_REFUSED.includes(Number(answer?.result.resultCode));
+
 /** For a form with a name: what the service has against it. `limit` is the text for too many of the kind. */
 export function useRefusals(name: () => string, limit: string) {
   /** Stands under the name until that changes. */
@@ -44,8 +50,11 @@ export function useRefusals(name: () => string, limit: string) {
   /** Says why nothing has come of it; `other` is the text where the service gives no reason. True for a reason of its own. */
   function tellWhy(answer: Answer | undefined, other: string): boolean {
     const code = Number(answer?.result.resultCode);
-    if (code === RESULT_CODE.NAME_REFUSED) nameError.value = i18n.t('KVT_Liveportal_Invalid_Name');
-    else if (code === RESULT_CODE.LIMIT_REACHED) tellError(limit);
+    if (isNameRefused(answer)) {
+      // The form's own check has taken the same text away since, and shows it again only as a new one.
+      nameError.value = '';
+      void nextTick(() => (nameError.value = i18n.t('KVT_Liveportal_Invalid_Name')));
+    } else if (LIMITS.includes(code)) tellError(limit);
     else if (!isTutorRefusal(code)) {
       if (answer) tellError(other);
       else tellOffline();
