@@ -10,13 +10,12 @@ import { Groups } from './groups';
 import { Sessions } from './sessions';
 
 export type { Account } from './accounts';
-export type { AgreementKey, Signature } from './agreements';
-export type { MembersChange, RecordEvents } from './changes';
-export type { Friend } from './friends';
+export type { AgreementKey } from './agreements';
+export type { MembersChange } from './changes';
 export type { GroupRequest } from './groupRequests';
-export type { Group, Member, OwnGroup } from './groups';
+export type { Group, Member } from './groups';
 export type { Page, PageRequest } from './page';
-export { siteOf, type SiteId } from './sites';
+export { siteOf } from './sites';
 export type { Holder } from './sessions';
 
 type NewPerson = Omit<NewAccount, 'passwordHash'> & { password: string };

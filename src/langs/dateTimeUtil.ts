@@ -81,6 +81,9 @@ export function getFormatTime(time: Time): string {
 export const getFormatDate = (time: Time) => utcToLocal(time, 'yyyy-MM-dd hh:mm');
 export const getStartDate = (time: Time) => utcToLocal(time, 'yyyy/MM/dd');
 export const getInActiveTime = (time: Time, days: number) => getStartDate(new Date(time).getTime() + days * 86_400_000);
+
+/* Nothing shows these two yet. */
+
 export const getTime = (time: Time) => utcToLocal(time, 'h:m');
 export const getSeconds = (time: Time) => utcToLocal(time, 'h:m:s');
 

@@ -14,7 +14,6 @@ export type { SchoolClass } from './classes';
 export type { Course } from './courses';
 export { isAfter } from './lastDay';
 export { isOver, statusOf, type Lesson, type NewLesson } from './lessons';
-export type { Recording } from './recordings';
 export type { SignIn } from './signIns';
 export { APPROVED, isSuspended, isTrialOver, isUnderReview, TRIAL } from './tutors';
 

@@ -21,6 +21,7 @@ export const CallRollOperation = {
 
 export { LIVE_ROLE as LiveRole } from '@/platform/media/common/lives';
 
+/** Nothing asks for a toast in this way yet. */
 export const ToastMode = { DEFAULT: 0, ON_LIVE: 1 } as const;
 
 export const RtcProvider = { AGORA_RTC: 0, QUANDOR_RTC: 1 } as const;
@@ -99,7 +100,7 @@ export const LivePortLayout = {
   TOP_LIVE_PORT_AREA_PADDING: 36,
 } as const;
 
-/** How a single shared window is kept in front. */
+/** How a single shared window is kept in front. Nothing keeps one there yet. */
 export const ShareTopMost = { IS_TOP_MOST: true, TOP_EFFECT: { ALWAYS_IN_TOP: 1, TOP_ONCE: 2 } } as const;
 
 /** How somebody found the group that they ask to join. */

@@ -9,12 +9,12 @@ const LESSON_AND_DESK = [...LESSON, ...MAIN_WINDOW];
 export interface CourseRecord {
   /** "student" attends; anything else teaches. */
   role?: string;
-  /** The lesson, */
+  /** The lesson's. */
   id?: string;
   seriesId?: string;
   liveroomId?: string;
   status?: number;
-  /** and its course: `CourseType`, by either name. */
+  /** `CourseType` of its course, by either name. */
   courseType?: number;
   type?: number;
   displayId?: string;

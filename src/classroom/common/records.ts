@@ -54,18 +54,18 @@ export const CLASS_CODE = {
   TOO_MANY: 1076101123,
   /** Nobody can join by this number. */
   NOT_FOUND: 1076106240,
-  /** A lesson is going on: the class can't be disbanded, */
+  /** The class can't be disbanded while a lesson is going on. */
   DISBAND_LIVE: 1076105986,
-  /** or left. */
+  /** Nobody can leave the class while a lesson is going on. */
   QUIT_LIVE: 1076106241,
   FULL: 1076105218,
   /** The sheet names nobody. */
   EMPTY_SHEET: 1076106004,
-  /** The tutor's application isn't decided yet, */
+  /** The tutor's application isn't decided yet. */
   UNDER_REVIEW: 1076166403,
-  /** their certificate is missing, */
+  /** The tutor's certificate is missing. */
   NO_CERTIFICATE: 1076166416,
-  /** or their trial is over. */
+  /** The tutor's trial is over. */
   TRIAL_OVER: 1076166421,
 } as const;
 

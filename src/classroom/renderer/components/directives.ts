@@ -39,7 +39,7 @@ function choosePicture(picture: HTMLImageElement, { value }: { value?: string })
   picture.src = value ? encodeURI(value) : (picture.dataset.src ?? '');
 }
 
-/** Shows the picture at an address, or the one of `data-src` where there is none. */
+/** Shows the picture at an address, or the one of `data-src` where there is none. No page has one yet. */
 export const vImgValidate: Directive<HTMLImageElement, string | undefined> = {
   mounted: choosePicture,
   updated: choosePicture,

@@ -17,8 +17,7 @@ import { send } from './send';
 export { createHttpClient, getCommonParams } from '../../common/clientApi';
 export { HTTP_ERROR, httpClient, HttpError } from '../../common/http';
 export { leadBrowser } from './browserProxy';
-export { socketDispatcher } from './dispatchers';
-export { openDownload, type DownloadOptions } from './download';
+export { openDownload } from './download';
 
 /** Lets the controller and its pages reach the servers. The environment must hold what `runFacts` tells. */
 export function startHttp(

@@ -11,17 +11,8 @@ import {
 import { ModuleHandler } from './moduleHandler';
 
 export { connectIm } from './moduleHandler';
-export type { ChatCallbacks, HandlerOptions } from './options';
-export type {
-  CipherRecord,
-  CustomRecord,
-  MediaRecord,
-  RetractRecord,
-  SendableMessage,
-  SNSMediaMessage,
-  SNSMessage,
-  TextRecord,
-} from './messages';
+export type { HandlerOptions } from './options';
+export type { MediaRecord, SendableMessage } from './messages';
 
 /** The IM client module. */
 export const IM = {

@@ -116,9 +116,9 @@ export interface LiveMessages {
 /** Result codes of the live server; any other refuses. */
 export const LIVE_CODE = {
   OK: 0,
-  /** The same person is in from another device, which can't be pushed out; */
+  /** The same person is in from another device, which can't be pushed out. */
   OTHER_DEVICE: 2001,
-  /** or can be: `msg` is a JSON `OtherDevice`, and `forceJoin` does it. */
+  /** The same person is in from another device, which `forceJoin` pushes out. `msg` is a JSON `OtherDevice`. */
   OTHER_DEVICE_YIELDS: 2066,
   TOO_MANY_DEVICES: 2072,
   /** There is no such room for this person, or it is over. */

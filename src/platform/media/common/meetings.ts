@@ -227,9 +227,9 @@ export const MEETING_CODE = {
   SHARING_FORBIDDEN: 2014,
   /** Somebody else has begun to share at the same moment. */
   SHARING_TAKEN: 2027,
-  /** The host has to let this guest in, */
+  /** The host has to let this guest in. */
   WAITING_ROOM: 2032,
-  /** or has refused to. */
+  /** The host has refused to let this guest in. */
   DENIED: 2033,
   REFUSED_WORDS: 2042,
   CODE_NEEDED: 2043,

@@ -21,7 +21,7 @@ export interface RoomRequests {
 /** Milliseconds between two signs of life. A server that has heard nothing for two of them gives the connection up. */
 export const SIGN_OF_LIFE = 10_000;
 
-/** The server closes a connection with this code when the same person and device have joined anew, */
+/** The server closes a connection with this code when the same person and device have joined anew. */
 export const REPLACED = 4002;
-/** and with this one when the account session has ended whose token opened it. */
+/** The server closes a connection with this code when the account session whose token opened it has ended. */
 export const SESSION_ENDED = 4003;

@@ -4,7 +4,6 @@ import { outliveLeftovers } from './leftovers';
 import type { Runtime, RuntimeOptions } from './types';
 
 export * from './types';
-export { RuntimeError } from '../common/wire';
 export { findBrowser } from './findBrowser';
 
 /**

@@ -131,10 +131,6 @@ export class BrowserRuntime implements Runtime {
     return [...this.#windows.values()];
   }
 
-  windowById(id: number): AppWindow | undefined {
-    return this.#windows.get(id);
-  }
-
   async openWindow(wanted: WindowOptions): Promise<AppWindow> {
     await this.#proxy.settled;
     const options = soundBounds(wanted);

@@ -402,7 +402,6 @@ export interface Runtime {
   openWindow(options: WindowOptions): Promise<AppWindow>;
   /** Leads the pages' own connections over a proxy; without one they go as the system says. Embedded pages wait for it. */
   useProxy(proxy: Promise<Proxy | undefined>): Promise<void>;
-  windowById(id: number): AppWindow | undefined;
   /** Opens an address with the system's browser; `http` and `https` only. */
   openExternally(address: string): Promise<void>;
   /** Opens a file with the program that the system has for it. */

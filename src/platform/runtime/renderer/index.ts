@@ -5,7 +5,6 @@ import { PageLine } from './line';
 import type { PageRuntime } from './types';
 
 export type * from './types';
-export { RuntimeError } from '../common/wire';
 
 /** This page's line; there once `connect` has answered. */
 export let runtime: PageRuntime;

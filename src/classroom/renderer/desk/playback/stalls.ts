@@ -1,6 +1,6 @@
-/** Seconds: only the beginning of a recording may have gaps, */
+/** Only so many seconds at the beginning of a recording may have gaps. */
 const BEGINNING = 20;
-/** and what is loaded so far ahead will play. */
+/** A video that is loaded so many seconds ahead will play. */
 const ENOUGH = 5;
 
 type Playing = Pick<HTMLVideoElement, 'buffered' | 'currentTime' | 'duration' | 'paused'>;

@@ -60,5 +60,3 @@ export function createDevices(live: LivecastRTCUtils) {
     },
   };
 }
-
-export type Devices = ReturnType<typeof createDevices>;

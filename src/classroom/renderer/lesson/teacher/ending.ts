@@ -40,9 +40,9 @@ interface Surroundings {
 /** The tutor's breaks and the ways out of the lesson. */
 export function createEnding({ live, camera, linkMic, sharing, seriesId }: Surroundings) {
   const store = useClassroomStore();
-  /** The tutor is asked whether to end the lesson; */
+  /** The tutor is asked whether to end the lesson. */
   const exitPopupShow = ref(false);
-  /** and has said so. */
+  /** The tutor has said that the lesson is to end. */
   const endLiveDisabled = ref(false);
   const rest = createRest(live);
   const isLive = () => store.teacherComponentsStatus.isTeacherLive === 1;

@@ -6,8 +6,6 @@ import { lessonCalls } from './lessons';
 import { otherCalls } from './others';
 import { teacherCalls } from './teacher';
 
-export { classroomApiPaths } from './paths';
-
 /**
  * What desk and lessons ask of the servers. A call ends with the answer's body, whose `result` the caller judges; it
  * fails where no usable answer came.

@@ -4,7 +4,7 @@ import { discussionActions } from './discussion';
 import { orderActions } from './orders';
 import { initialState } from './state';
 
-export type { ClassroomState, SeriesDraft, StageTile } from './state';
+export type { SeriesDraft, StageTile } from './state';
 
 /**
  * What desk and lesson keep in one window. Pages set the plain fields themselves; the operations are for what takes more

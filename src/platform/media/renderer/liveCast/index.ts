@@ -19,7 +19,7 @@ export type { BeautyOptions } from '../effects/calls';
 export type * from './sharing';
 export type * from './types';
 export { END_REASON, LIVE_CODE, LIVE_ROLE, LIVE_STATE, LIVE_STREAM } from '../../common/lives';
-export { LIVE_DEVICE_FAILED, LIVE_NOT_REACHED, LIVE_PERSON_REFUSED, LIVE_STREAM_REFUSED, PREVIEW, WHOLE } from './types';
+export { LIVE_PERSON_REFUSED, PREVIEW, WHOLE } from './types';
 
 interface ModuleAccess {
   line: PageRuntime;
