@@ -55,6 +55,9 @@ test('what is shown and what the server says stay in step', async () => {
   // He closes the window that he shares.
   omar.screen.stop();
   await soon(() => expect(sharers(lena)).toEqual([]));
+  omar.screen.stopNextAtOnce();
+  await share(omar);
+  await soon(() => expect(told(lena).map(([, shareState]) => shareState)).toEqual([1, 0, 1, 0]));
 
   await new Promise((done) => lena.conference.enableAllShare(0, done));
   await soon(() => expect(omar.names).toContain('onAllShareEnable'));

@@ -42,3 +42,10 @@ test('a window that is closed while the line is lost is shown to nobody afterwar
   lena.page.isCut = false;
   await soon(() => expect(shown(omar)).toEqual([1, 0]));
 });
+
+test('nor is one that is closed in the moment in which its sharing is told', async () => {
+  const [lena, omar] = await world.begin();
+  lena.screen.stopNextAtOnce();
+  await share(lena);
+  await soon(() => expect([shown(omar), shown(lena)]).toEqual([[1, 0], [0]]));
+});

@@ -23,6 +23,14 @@ export class TestScreen implements SharedScreen {
   /** As if the person did it in the browser, too. */
   stop = () => this.#set(undefined);
 
+  /** As if they did it with the next one while the server is being told of it. */
+  stopNextAtOnce(): void {
+    const end = this.onChange(() => {
+      end();
+      setImmediate(this.stop);
+    });
+  }
+
   #set(track: MediaStreamTrack | undefined): void {
     if (track === this.track) return;
     this.track = track;

@@ -226,10 +226,13 @@ export class Meeting {
     return this.#tellDevices();
   }
 
-  startShare(params: StartShareParams): Promise<Answered> {
+  async startShare(params: StartShareParams): Promise<Answered> {
     this.#sharesWindow = params.shareType === 'windows';
     this.#cutOff = this.users.find(({ shareState, mediaUid }) => shareState && mediaUid !== this.#uid)?.mediaUid;
-    return this.#sharing.begin(params);
+    const answer = await this.#sharing.begin(params);
+    // It may have been closed while the server was told of it.
+    void this.#followShare();
+    return answer;
   }
 
   stopShare(): Promise<Answered> {

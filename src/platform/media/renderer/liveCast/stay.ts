@@ -162,8 +162,11 @@ export class Stay {
     }
   }
 
-  startShare(request: ShareRequest): Promise<Answered<{ mediaUid: number }>> {
-    return this.#sharing.begin(request, this.#uid!);
+  async startShare(request: ShareRequest): Promise<Answered<{ mediaUid: number }>> {
+    const answer = await this.#sharing.begin(request, this.#uid!);
+    // It may have been closed while the server was told of it.
+    void this.#followShare();
+    return answer;
   }
 
   stopShare(): Promise<Answered> {
