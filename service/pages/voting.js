@@ -109,19 +109,22 @@ function voteView({ id, question, answers, counts, chosen }) {
   return [title, form];
 }
 
+/** How often something was to be shown: only the newest counts. */
+let turns = 0;
+
 /** A bubble leads to the list with the key of one vote. */
 async function show() {
+  const turn = ++turns;
   const [, name = 'list', query = ''] = /^#\/(\w+)\??(.*)$/.exec(location.hash) ?? [];
   const values = Object.fromEntries(new URLSearchParams(query));
   const view = name === 'list' && values.contentKey ? 'detail' : name;
   document.title = texts[view] ?? texts.list;
   bridge.enableAction('gohome', addressOf('list', { groupId: values.groupId }));
-  const { hash } = location;
   const hasCome = await attempt(async () => {
     const content = await (views[view] ?? views.list)(values);
-    if (hash === location.hash) main.replaceChildren(...content);
+    if (turn === turns) main.replaceChildren(...content);
   });
-  if (!hasCome) setTimeout(() => hash === location.hash && show(), PAUSE);
+  if (!hasCome) setTimeout(() => turn === turns && show(), PAUSE);
 }
 
 addEventListener('hashchange', show);
