@@ -1,11 +1,7 @@
-import { createPinia, setActivePinia } from 'pinia';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { effectScope, type EffectScope } from 'vue';
-import { clientApiWorld } from '@/common/login/testing';
+import { beforeEach, expect, test, vi } from 'vitest';
 import type { LiveMember } from '../../../common/live';
-import { useClassroomStore } from '../../server/store';
 import { createImHandler } from '../live/imHandler';
-import { testLive, type TestLive } from '../live/testing';
+import { testLesson, type TestLive } from '../live/testing';
 import { createQuestions, type Questions } from './questions';
 
 const toasts = vi.hoisted(() => [] as string[]);
@@ -13,27 +9,20 @@ vi.mock('@/ui/toast', () => ({ toast: (text: string) => toasts.push(text) }));
 
 const TUTOR = '1';
 
-let scope: EffectScope;
 let room: TestLive;
 let questions: Questions;
 
 beforeEach(async () => {
-  vi.useFakeTimers();
   toasts.length = 0;
-  setActivePinia(createPinia());
-  clientApiWorld();
-  room = await testLive();
-  useClassroomStore().$patch({ creatorId: TUTOR, teacherInfo: { participantId: TUTOR } as LiveMember });
-  scope = effectScope();
-  scope.run(() => {
+  const lesson = await testLesson();
+  room = lesson.room;
+  lesson.store.$patch({ creatorId: TUTOR, teacherInfo: { participantId: TUTOR } as LiveMember });
+  lesson.make(() => {
     const handler = createImHandler(room.live);
     handler.initListener();
     questions = createQuestions(handler);
   });
-});
-afterEach(() => {
-  scope.stop();
-  vi.useRealTimers();
+  return lesson.end;
 });
 
 function hear(meta: object, sender = TUTOR): void {

@@ -1,5 +1,9 @@
+import { createPinia, setActivePinia } from 'pinia';
 import { vi } from 'vitest';
+import { effectScope } from 'vue';
+import { clientApiWorld } from '@/common/login/testing';
 import type { LiveCastCalls, LiveCastEvents, LiveCastInitInfo, LiveCastResult } from '@/platform/media/renderer/liveCast';
+import { useClassroomStore } from '../../server/store';
 import { createLivecastRTCUtils } from './livecastRTCUtils';
 
 /** A lesson's way to a media client module that answers everything with success, unless `answers` says otherwise. */
@@ -50,3 +54,20 @@ export async function testLive() {
 }
 
 export type TestLive = Awaited<ReturnType<typeof testLive>>;
+
+/** A lesson's window with an empty store, for the part that `make` gives it. Until `end` only the test lets time pass. */
+export async function testLesson() {
+  vi.useFakeTimers();
+  setActivePinia(createPinia());
+  clientApiWorld();
+  const scope = effectScope();
+  return {
+    room: await testLive(),
+    store: useClassroomStore(),
+    make: <Part>(create: () => Part): Part => scope.run(create)!,
+    end(): void {
+      scope.stop();
+      vi.useRealTimers();
+    },
+  };
+}

@@ -1,14 +1,11 @@
-import { createPinia, setActivePinia } from 'pinia';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { effectScope, type EffectScope } from 'vue';
-import { clientApiWorld } from '@/common/login/testing';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { ACCOUNT } from '@/framework/common/account';
 import { injector } from '@/framework/renderer';
 import { i18n } from '@/langs';
 import { useClassroomStore } from '../../server/store';
 import type { ImHandler } from '../live/imHandler';
 import { followStage } from '../live/stage';
-import { testLive, type TestLive } from '../live/testing';
+import { testLesson, type TestLive } from '../live/testing';
 import { createStudentLinkMic, type StudentLinkMic } from './linkMic';
 
 const { told } = vi.hoisted(() => ({ told: [] as string[] }));
@@ -16,29 +13,21 @@ vi.mock('@/ui/toast', () => ({ toast: (text: string) => told.push(text) }));
 vi.mock('../../components/alertDialog', () => ({ $alertDialog: async () => 'confirm' }));
 vi.mock('../../components/personalMark', () => ({ personalMark: () => ({ isSet: async () => true }) }));
 
-let scope: EffectScope;
 let room: TestLive;
 let linkMic: StudentLinkMic;
 let store: ReturnType<typeof useClassroomStore>;
 const sendCustomMsg = vi.fn();
 
 beforeEach(async () => {
-  vi.useFakeTimers();
-  setActivePinia(createPinia());
-  clientApiWorld();
+  const lesson = await testLesson();
+  ({ room, store } = lesson);
   injector.get(ACCOUNT)!.setAttrs({ userInfo: { userId: '7' } });
   told.length = 0;
   sendCustomMsg.mockClear();
-  store = useClassroomStore();
   store.roomLiveStatus = { startTime: '2027-01-01T10:00:00Z' };
-  room = await testLive();
-  scope = effectScope();
-  scope.run(followStage);
-  linkMic = scope.run(() => createStudentLinkMic(room.live, { sendCustomMsg } as unknown as ImHandler))!;
-});
-afterEach(() => {
-  scope.stop();
-  vi.useRealTimers();
+  lesson.make(followStage);
+  linkMic = lesson.make(() => createStudentLinkMic(room.live, { sendCustomMsg } as unknown as ImHandler));
+  return lesson.end;
 });
 
 const settle = () => vi.advanceTimersByTimeAsync(0);

@@ -1,34 +1,23 @@
-import { createPinia, setActivePinia } from 'pinia';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { effectScope, type EffectScope } from 'vue';
-import { clientApiWorld } from '@/common/login/testing';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { i18n } from '@/langs';
 import { useClassroomStore } from '../../server/store';
-import { testLive, type TestLive } from '../live/testing';
+import { testLesson, type TestLive } from '../live/testing';
 import { createTeacherCamera, type TeacherCamera } from './camera';
 
 const { told } = vi.hoisted(() => ({ told: [] as string[] }));
 vi.mock('@/ui/toast', () => ({ toast: (text: string) => told.push(text) }));
 vi.mock('@/platform/runtime/renderer', () => ({ runtime: { send: () => undefined } }));
 
-let scope: EffectScope;
 let room: TestLive;
 let camera: TeacherCamera;
 let store: ReturnType<typeof useClassroomStore>;
 
 beforeEach(async () => {
-  vi.useFakeTimers();
-  setActivePinia(createPinia());
-  clientApiWorld();
+  const lesson = await testLesson();
+  ({ room, store } = lesson);
   told.length = 0;
-  store = useClassroomStore();
-  room = await testLive();
-  scope = effectScope();
-  camera = scope.run(() => createTeacherCamera(room.live))!;
-});
-afterEach(() => {
-  scope.stop();
-  vi.useRealTimers();
+  camera = lesson.make(() => createTeacherCamera(room.live));
+  return lesson.end;
 });
 
 const toggle = async (device: 'audio' | 'video') => {

@@ -1,13 +1,11 @@
-import { createPinia, setActivePinia } from 'pinia';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { effectScope, nextTick, type EffectScope } from 'vue';
-import { clientApiWorld } from '@/common/login/testing';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { nextTick } from 'vue';
 import { i18n } from '@/langs';
 import type { LiveParticipant } from '@/platform/media/renderer/liveCast';
 import { useClassroomStore } from '../../server/store';
 import type { ImHandler } from '../live/imHandler';
 import { followStage } from '../live/stage';
-import { testLive, type TestLive } from '../live/testing';
+import { testLesson, type TestLive } from '../live/testing';
 import { createTeacherLinkMic, type TeacherLinkMic } from './linkMic';
 
 const { told, asked, answer } = vi.hoisted(() => ({ told: [] as string[], asked: [] as string[], answer: { isYes: true } }));
@@ -19,7 +17,6 @@ vi.mock('../../components/alertDialog', () => ({
   },
 }));
 
-let scope: EffectScope;
 let room: TestLive;
 let linkMic: TeacherLinkMic;
 let store: ReturnType<typeof useClassroomStore>;
@@ -33,22 +30,15 @@ const mei = {
 const statusOf = () => store.msgStudentList[0]!.askStatus;
 
 beforeEach(async () => {
-  vi.useFakeTimers();
-  setActivePinia(createPinia());
-  clientApiWorld();
+  const lesson = await testLesson();
+  ({ room, store } = lesson);
   for (const list of [told, asked]) list.length = 0;
   sendCustomMsg.mockClear();
   answer.isYes = true;
-  store = useClassroomStore();
   store.msgStudentList = [{ ...mei }];
-  room = await testLive();
-  scope = effectScope();
-  scope.run(followStage);
-  linkMic = scope.run(() => createTeacherLinkMic(room.live, { sendCustomMsg } as unknown as ImHandler))!;
-});
-afterEach(() => {
-  scope.stop();
-  vi.useRealTimers();
+  lesson.make(followStage);
+  linkMic = lesson.make(() => createTeacherLinkMic(room.live, { sendCustomMsg } as unknown as ImHandler));
+  return lesson.end;
 });
 
 const comes = (linkMicResult: 0 | 1, micState: 0 | 1 = 1) =>

@@ -1,33 +1,22 @@
-import { createPinia, setActivePinia } from 'pinia';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { effectScope, type EffectScope } from 'vue';
-import { clientApiWorld } from '@/common/login/testing';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { LIVE_STATE, type CdnLiveConverter } from '@/platform/media/renderer/liveCast';
 import { useClassroomStore } from '../../server/store';
-import { testLive, type TestLive } from '../live/testing';
+import { testLesson, type TestLive } from '../live/testing';
 import { createRecording } from './recording';
 import { recordLayout } from './recordLayout';
 
 const RETRIES = 10_000;
 
-let scope: EffectScope;
 let room: TestLive;
 let recording: ReturnType<typeof createRecording>;
 let store: ReturnType<typeof useClassroomStore>;
 
 beforeEach(async () => {
-  vi.useFakeTimers();
-  setActivePinia(createPinia());
-  clientApiWorld();
-  store = useClassroomStore();
+  const lesson = await testLesson();
+  ({ room, store } = lesson);
   store.$patch({ teacherMediaUid: 1, shareActive: true });
-  room = await testLive();
-  scope = effectScope();
-  recording = scope.run(() => createRecording(room.live))!;
-});
-afterEach(() => {
-  scope.stop();
-  vi.useRealTimers();
+  recording = lesson.make(() => createRecording(room.live));
+  return lesson.end;
 });
 
 const later = () => vi.advanceTimersByTimeAsync(RETRIES);

@@ -1,32 +1,21 @@
-import { createPinia, setActivePinia } from 'pinia';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { effectScope, type EffectScope } from 'vue';
-import { clientApiWorld } from '@/common/login/testing';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { LIVE_STATE } from '@/platform/media/renderer/liveCast';
 import { useClassroomStore } from '../../server/store';
-import { testLive, type TestLive } from '../live/testing';
+import { testLesson, type TestLive } from '../live/testing';
 import { createRest } from './rest';
 
 const REFUSED_TWICE = [{ code: 500 }, { code: 500 }, { code: 0 }];
 
-let scope: EffectScope;
 let room: TestLive;
 let rest: ReturnType<typeof createRest>;
 let store: ReturnType<typeof useClassroomStore>;
 
 beforeEach(async () => {
-  vi.useFakeTimers();
-  setActivePinia(createPinia());
-  clientApiWorld();
-  store = useClassroomStore();
+  const lesson = await testLesson();
+  ({ room, store } = lesson);
   store.liveId = '5';
-  room = await testLive();
-  scope = effectScope();
-  rest = scope.run(() => createRest(room.live))!;
-});
-afterEach(() => {
-  scope.stop();
-  vi.useRealTimers();
+  rest = lesson.make(() => createRest(room.live));
+  return lesson.end;
 });
 
 const later = () => vi.advanceTimersByTimeAsync(60_000);

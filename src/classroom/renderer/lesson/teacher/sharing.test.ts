@@ -1,11 +1,8 @@
-import { createPinia, setActivePinia } from 'pinia';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { effectScope, type EffectScope } from 'vue';
-import { clientApiWorld } from '@/common/login/testing';
 import { i18n } from '@/langs';
 import { LIVE_PERSON_REFUSED } from '@/platform/media/renderer/liveCast';
 import { useClassroomStore } from '../../server/store';
-import { testLive, type TestLive } from '../live/testing';
+import { testLesson, type TestLive } from '../live/testing';
 import { captureSize, scaleWidthAndHeight } from './screenLayout';
 import { createTeacherSharing, type ShareChoice, type TeacherSharing } from './sharing';
 
@@ -15,7 +12,6 @@ vi.mock('@/platform/runtime/renderer', () => ({ runtime: { send: () => undefined
 
 const SCREEN = { shareType: 'screen', shareObject: { width: 1280, height: 720 } } as ShareChoice;
 
-let scope: EffectScope;
 let room: TestLive;
 let sharing: TeacherSharing;
 let store: ReturnType<typeof useClassroomStore>;
@@ -23,29 +19,22 @@ let store: ReturnType<typeof useClassroomStore>;
 let sounds: unknown[];
 
 beforeEach(async () => {
-  vi.useFakeTimers();
   vi.stubGlobal('screen', { width: 1920, height: 1080 });
-  setActivePinia(createPinia());
-  clientApiWorld();
+  const lesson = await testLesson();
+  ({ room, store } = lesson);
   told.length = 0;
   sounds = [];
-  store = useClassroomStore();
-  room = await testLive();
   room.answers.startShare = [{ code: 0, result: { mediaUid: 7 } }];
-  scope = effectScope();
-  sharing = scope.run(() =>
+  sharing = lesson.make(() =>
     createTeacherSharing({
       live: room.live,
       camera: { handleAudioOrVideo: async (device) => void sounds.push(device) },
       linkMic: { muteAll: async (isMuted) => void sounds.push(isMuted) },
     }),
-  )!;
+  );
+  return lesson.end;
 });
-afterEach(() => {
-  scope.stop();
-  vi.unstubAllGlobals();
-  vi.useRealTimers();
-});
+afterEach(() => void vi.unstubAllGlobals());
 
 async function choose(choice = SCREEN): Promise<void> {
   const done = sharing.selectSource(choice);
