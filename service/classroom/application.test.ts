@@ -115,13 +115,14 @@ test('the desk shows what is left of today, next first, to whom it concerns, and
     const [lena, outsider] = [await classroomPerson(service.address, 'lena'), await newPerson('outsider')];
     const course = classroom.addCourse('omar', ['lena'], { name: 'Physics' });
     const at = (hours: number) => new Date().setHours(hours, 0, 0, 0);
-    for (const [name, hours] of [['third', 20], ['over', 9], ['second', 14], ['tomorrow', 30]] as const) {
+    for (const [name, hours] of [['third', 20], ['over', 9], ['second', 14], ['early', 24], ['tomorrow', 30]] as const) {
       classroom.addLesson(course.id, { name, startTime: at(hours) });
     }
     const running = classroom.addLesson(course.id, { name: 'running', startTime: at(11), endTime: at(13) });
     classroom.beginLesson(running.id);
     const lessons = async ({ desk }: Person) => (await desk()).find(({ layoutId }) => layoutId === 39)!.dataList[0]!.list;
-    const own = (await lessons(lena)).filter(({ belongTo }) => belongTo === 'Physics');
+    const ofPhysics = async (person: Person) => (await lessons(person)).filter(({ belongTo }) => belongTo === 'Physics');
+    const own = await ofPhysics(lena);
     expect(own.map(({ text }) => text)).toEqual(['running', 'second', 'third']);
     expect(own[0]).toMatchObject({ id: running.id, role: 'student', courseType: 1, tips: 'In progress', earlyEnterMaxTime: 10 });
     expect(await lessons(outsider)).toEqual([]);
@@ -130,6 +131,11 @@ test('the desk shows what is left of today, next first, to whom it concerns, and
     expect(await cards()).toEqual([['appcentercard', 2], ['remindercard', 0], ['flexviewcard', 0]]);
     service.control.accounts.setAgeGroup('outsider', 2);
     expect(await cards()).toEqual([['appcentercard', 1], ['remindercard', 0]]);
+
+    // The lesson after midnight is open already.
+    vi.setSystemTime(at(23) + 55 * 60_000);
+    const late = await ofPhysics(await classroomPerson(service.address, 'lena'));
+    expect(late.map(({ text }) => text)).toContain('early');
   } finally {
     vi.useRealTimers();
   }

@@ -46,9 +46,9 @@ function appsOf({ DES }: ServiceAddresses, language: string, hasMeetings: boolea
   }));
 }
 
-/** What is left of today, next first. Each holds all that is needed to go into the lesson. */
+/** What is left of today or open already, next first. Each holds all that is needed to go into the lesson. */
 function lessonsOf(school: School, userId: string, language: string) {
-  const tomorrow = new Date().setHours(24, 0, 0, 0);
+  const until = Math.max(new Date().setHours(24, 0, 0, 0), Date.now() + EARLY_ENTRY * 60_000);
   const lessons = school.courses.of(userId).flatMap((course) => {
     const { type, displayId, role } = describeCourse(school, course, userId);
     return school.lessons.of(course.id).map((lesson) => ({
@@ -63,7 +63,7 @@ function lessonsOf(school: School, userId: string, language: string) {
     }));
   });
   return lessons
-    .filter(({ status, startTime }) => status < LESSON_STATUS.ENDED && Date.parse(startTime) < tomorrow)
+    .filter(({ status, startTime }) => status < LESSON_STATUS.ENDED && Date.parse(startTime) < until)
     .sort((a, b) => a.startTime.localeCompare(b.startTime))
     .map((lesson) => {
       const isRunning = lesson.status === LESSON_STATUS.IN_PROGRESS;
