@@ -16,8 +16,10 @@ export const MAIN_EVENTS = {
   LEAVES: channel('leaves', MAIN_WINDOW),
   /** The sender's window answers under the given name whenever it is maximised or restored. */
   REPORT_MAXIMISED: channel<[replyName: string]>('report-maximised', OWN_WINDOWS),
+  /** No page asks for it yet. */
   IS_MAIN_WINDOW: channel<[], boolean>('is-main-window', OWN_WINDOWS),
   COOKIE_QUERY: channel<[address: string], string>('cookie-query', [...MAIN_WINDOW, WINDOW_KIND.CLASSROOM]),
+  /** No page sends any yet. */
   COOKIE_STORE: channel<[requestAddress: string, setCookie: string]>('cookie-store', MAIN_WINDOW),
   /** Sign-in is about to start: the controller loads its feature modules, once a run. */
   BEFORE_LOGIN: channel('before-login', MAIN_WINDOW),
@@ -45,8 +47,9 @@ export const MAIN_EVENTS = {
 /** Notices of the controller to a window. */
 export const RENDERER_EVENTS = {
   MAXIMISED: channel<[maximised: boolean]>('maximised'),
-  /** Raised inside the window by its HTTP client. */
+  /** Raised inside the window by its HTTP client. Nothing listens to it yet. */
   PROXY_AUTH_FAILED: channel<[code: 'EPROXYAUTHFAILED']>('proxy-auth-failed'),
+  /** Nothing sends it yet. */
   LOG_OUT: channel('log-out'),
   /** The person wants to end the application: the page asks them whether they give up what isn't saved. */
   MAY_LEAVE: channel('may-leave'),

@@ -40,6 +40,7 @@ export const CONFERENCE_EVENTS = {
   STOP_VIDEO: channel('conference-stop-video'),
   /** True: the screen was locked, or the page is hidden although its window isn't minimised. */
   SCREEN_LOCKED: channel<[isLocked: boolean]>('conference-screen-locked'),
+  /** The page doesn't listen to it yet. */
   JOIN_RESULT: channel<[failure: JoinFailure]>('conference-join-result'),
   BEFORE_CLOSE: channel<[value: string]>('conference-before-close'),
   /** With these values the page stops sharing its screen. */
