@@ -15,9 +15,7 @@ const MINUTE = 60_000;
 const says = (client: Client, text: string) => client.main.waitForSelector(`::-p-text(${text})`, { visible: true });
 
 async function fill(client: Client, role: 'textbox' | 'combobox', label: string, text: string): Promise<void> {
-  const field = await client.see(role, label);
-  await overwrite(field, text);
-  await field.press('Enter');
+  await overwrite(await client.see(role, label), text);
 }
 
 /** Of a lesson. */
@@ -145,7 +143,7 @@ test('among many courses the one that was opened stays, whatever happens to the 
   await lena.see('heading', 'Oldest');
   await choose('.course-info header button', 'Edit course');
   await fill(lena, 'textbox', 'Course name', 'Eldest');
-  await lena.click('button', 'OK');
+  await lena.main.keyboard.press('Enter');
   await says(lena, 'Saved.');
   await lena.see('heading', 'Eldest');
 
