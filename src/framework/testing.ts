@@ -1,3 +1,5 @@
+import { once } from 'node:events';
+import type { AddressInfo, Server } from 'node:net';
 import type { Messages } from '@/platform/runtime/main/types';
 import type { PageRuntime } from '@/platform/runtime/renderer/types';
 import { EventEmitter } from './common/events';
@@ -73,6 +75,12 @@ export class MemoryLine {
 function later(args: unknown[], deliver: (args: unknown[]) => unknown): void {
   const text = JSON.stringify(args);
   setImmediate(() => void deliver(JSON.parse(text) as unknown[]));
+}
+
+/** Starts a test's own server on this computer, and gives its address. */
+export async function listen(server: Server): Promise<string> {
+  await once(server.listen(0, '127.0.0.1'), 'listening');
+  return `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
 }
 
 /** Long enough for everything sent so far, and for what it sets off. */

@@ -1,12 +1,11 @@
-import { once } from 'node:events';
 import { mkdtempSync, readFileSync, readdirSync, rmSync } from 'node:fs';
 import { createServer, type Server } from 'node:http';
-import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest';
 import { fixSysConfig, type SysConfig } from '@/common/sysConfig';
 import { flush, initMainStorage, startFramework } from '@/framework/main';
+import { listen } from '@/framework/testing';
 import { BackgroundPictures } from './backgroundPictures';
 
 const data = mkdtempSync(join(tmpdir(), 'orvane-backgrounds-'));
@@ -27,9 +26,8 @@ beforeAll(async () => {
     if (url.startsWith('/page/')) return response.end('<!doctype html>');
     if (url.startsWith('/broken/')) return response.writeHead(200, { 'content-length': 99 }).write(NEW, 'latin1', () => response.destroy());
     return response.end(url.startsWith('/new/') ? NEW : GOOD, 'latin1');
-  }).listen(0, '127.0.0.1');
-  await once(server, 'listening');
-  address = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+  });
+  address = await listen(server);
   fixSysConfig({ localService: address } as SysConfig);
 });
 afterAll(async () => {

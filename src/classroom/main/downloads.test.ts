@@ -1,8 +1,6 @@
 import { createHash } from 'node:crypto';
-import { once } from 'node:events';
 import { existsSync, mkdtempSync, readdirSync, rmSync } from 'node:fs';
 import { createServer, type Server } from 'node:http';
-import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { buffer } from 'node:stream/consumers';
@@ -10,6 +8,7 @@ import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vites
 import { ZipFile } from 'yazl';
 import { fixSysConfig, type SysConfig } from '@/common/sysConfig';
 import { configStore, flush, initMainStorage, startFramework } from '@/framework/main';
+import { listen } from '@/framework/testing';
 import { withFakeTime } from '../../../test/support/fakeTime';
 import type { ToolletMessage } from '../common/toollets';
 import { FileHandler } from './fileHandler';
@@ -33,9 +32,8 @@ beforeAll(async () => {
     response.writeHead(status, headers);
     if (isEndless) response.flushHeaders();
     else response.end(body);
-  }).listen(0, '127.0.0.1');
-  await once(server, 'listening');
-  address = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+  });
+  address = await listen(server);
   fixSysConfig({ localService: address } as SysConfig);
 });
 afterAll(async () => {

@@ -1,6 +1,5 @@
 import { mkdtempSync, openAsBlob, rmSync, writeFileSync } from 'node:fs';
 import { createServer, type IncomingMessage } from 'node:http';
-import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { buffer } from 'node:stream/consumers';
@@ -8,7 +7,7 @@ import { afterAll, beforeAll, expect, it, vi } from 'vitest';
 import type { PageServer, RequestHandler } from '@/platform/runtime/main/types';
 import type { HttpProgress } from '../common/http';
 import { HTTP_FILES } from '../common/pageHttp';
-import { MemoryLine, settled } from '../testing';
+import { listen, MemoryLine, settled } from '../testing';
 
 const userData = mkdtempSync(join(tmpdir(), 'orvane-page-http-'));
 const line = new MemoryLine();
@@ -33,8 +32,7 @@ let files: RequestHandler;
 let http: typeof import('./http');
 
 beforeAll(async () => {
-  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
-  site = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+  site = await listen(server);
 
   const main = await import('../main');
   const { startHttp } = await import('../main/http');

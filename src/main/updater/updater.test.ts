@@ -1,9 +1,7 @@
 import { createHash } from 'node:crypto';
-import { once } from 'node:events';
 import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { rm } from 'node:fs/promises';
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
-import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { buffer } from 'node:stream/consumers';
@@ -13,6 +11,7 @@ import type { EventEmitter } from '@/framework/common/events';
 import { connectHttp } from '@/framework/common/http';
 import { flush, initMainStorage, startFramework, stateStore } from '@/framework/main';
 import { send } from '@/framework/main/http/send';
+import { listen } from '@/framework/testing';
 import { UpdaterService } from './index';
 import { isNewer } from './isNewer';
 
@@ -34,6 +33,7 @@ describe('the updater', () => {
   const userData = mkdtempSync(join(tmpdir(), 'orvane-updater-'));
   const program = join(userData, 'program');
   let server: Server;
+  let feed: string;
   let answer: (request: IncomingMessage, response: ServerResponse, content: Buffer) => void;
   let zip: Buffer;
   let sha512: string;
@@ -53,8 +53,8 @@ describe('the updater', () => {
     server = createServer((request, response) => {
       if (request.url !== '/feed/latest.json') return answer(request, response, zip);
       return response.end(JSON.stringify({ releaseName: '2.0', file: 'package.zip', size: zip.length, sha512 }));
-    }).listen(0, '127.0.0.1');
-    await once(server, 'listening');
+    });
+    feed = `${await listen(server)}/feed/`;
   });
   afterAll(async () => {
     server.closeAllConnections();
@@ -71,8 +71,7 @@ describe('the updater', () => {
     mkdirSync(join(program, 'main'), { recursive: true });
     writeFileSync(join(program, 'main/main.js'), 'old');
     const relaunch = (work: () => Promise<void>) => void (between = work);
-    const feed = () => `http://127.0.0.1:${(server.address() as AddressInfo).port}/feed/`;
-    updater = new UpdaterService({ buildVersion: '1.0.9.300', feed, program, downloads: join(userData, 'updates'), relaunch });
+    updater = new UpdaterService({ buildVersion: '1.0.9.300', feed: () => feed, program, downloads: join(userData, 'updates'), relaunch });
     for (const name of EVENTS) (updater[name] as EventEmitter<'event'>).on('event', (...args) => void heard.push([name, ...args]));
   });
   afterEach(() => {

@@ -1,8 +1,6 @@
 import { randomBytes } from 'node:crypto';
-import { once } from 'node:events';
 import { mkdtemp, readdir, readFile, rm, stat, writeFile } from 'node:fs/promises';
 import { createServer, type RequestListener } from 'node:http';
-import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
@@ -11,6 +9,7 @@ import { readDeviceWith } from '@/framework/common/device';
 import { connectHttp } from '@/framework/common/http';
 import { stateStore } from '@/framework/common/stores';
 import { send } from '@/framework/main/http/send';
+import { listen } from '@/framework/testing';
 import { startService, type Service } from '../../../../service';
 import type { Fault } from '../../../../service/control';
 import { issueMCode } from '../../../../service/im/secrets';
@@ -167,10 +166,9 @@ test('only what the person has picked leaves the computer, and only what they ha
 test('cookie and access code go to no other server, also when ours leads there', async () => {
   const asked: string[] = [];
   const start = async (answer: RequestListener) => {
-    const server = createServer(answer).listen(0, '127.0.0.1');
+    const server = createServer(answer);
     onTestFinished(() => void server.close());
-    await once(server, 'listening');
-    return `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+    return listen(server);
   };
   const stranger = await start((request, response) => void (asked.push(request.url!), response.end('x')));
   const ours = await start((request, response) => {
