@@ -107,7 +107,8 @@ test('a list can have headings, and an open course is found by its number', asyn
   // As an Arabic page shows it.
   const number = transNumToArab(course.displayId);
   await overwrite(search, number);
-  await mei.click('link', `Find course ${number}`);
+  await mei.see('link', `Find course ${number}`);
+  await search.press('Enter');
   await mei.see('heading', 'Chess');
   await clickOn(mei.main, '::-p-text(Pawns)');
   await mei.see('heading', 'Lesson info');
