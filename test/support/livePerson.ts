@@ -2,7 +2,7 @@ import type { LiveJoinResult, LiveMessages, LiveNotices } from '@/platform/media
 import { LiveCastObject } from '@/platform/media/renderer/liveCast/liveCast';
 import type { JoinOptions, LiveCastEvents, LiveCastInitInfo, LiveCastResult } from '@/platform/media/renderer/liveCast/types';
 import { testClient, type SignedIn } from '../../service/testing';
-import { TestCapture } from './testCapture';
+import { TestCamera, TestCapture } from './testCapture';
 import { TestMesh } from './testMesh';
 import { TestPage } from './testPage';
 import { TestScreen } from './testScreen';
@@ -46,12 +46,7 @@ export class LivePerson {
   readonly events: [name: string, result?: unknown][] = [];
   readonly mesh = new TestMesh();
   readonly screen = new TestScreen();
-  readonly camera = Object.assign(new TestCapture(), {
-    profile: { width: 640, height: 360, frameRate: 15, bitrate: 400 },
-    setProfile: () => undefined,
-    effects: {},
-    setEffects: async () => true,
-  });
+  readonly camera = new TestCamera();
 
   constructor(address: string, { userId, accessToken }: SignedIn, liveRoomId: string, { clientId = 'pc', appVer = '1.0.9.300' } = {}) {
     this.userId = userId;

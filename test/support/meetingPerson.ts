@@ -8,7 +8,7 @@ import type {
 } from '@/platform/media/renderer/conference/types';
 import type { ConferenceInfo } from '@/platform/media/common/meetings';
 import { testClient, type SignedIn } from '../../service/testing';
-import { TestCapture } from './testCapture';
+import { TestCamera, TestCapture } from './testCapture';
 import { TestMesh } from './testMesh';
 import { TestPage } from './testPage';
 import { TestScreen } from './testScreen';
@@ -41,12 +41,7 @@ export class MeetingPerson {
   readonly conference: Conference;
   readonly userId: string;
   readonly events: { [Name in keyof ConferenceEvents]: [name: Name, ...args: ConferenceEvents[Name]] }[keyof ConferenceEvents][] = [];
-  readonly camera = Object.assign(new TestCapture(), {
-    profile: { width: 640, height: 360, frameRate: 15, bitrate: 500 },
-    setProfile: () => undefined,
-    effects: {},
-    setEffects: async () => true,
-  });
+  readonly camera = new TestCamera();
   readonly microphone = new TestCapture();
   readonly #mesh = new TestMesh();
   readonly screen = new TestScreen();

@@ -1,4 +1,4 @@
-import type { Capture } from '@/platform/media/renderer/types';
+import type { Camera, Capture } from '@/platform/media/renderer/types';
 
 /** A device without sound and picture; it gives nothing while `isBroken`. */
 export class TestCapture implements Capture {
@@ -30,4 +30,11 @@ export class TestCapture implements Capture {
     this.isOn = on;
     for (const listener of this.#listeners) listener();
   }
+}
+
+export class TestCamera extends TestCapture implements Camera {
+  readonly profile = { width: 640, height: 360, frameRate: 15, bitrate: 500 };
+  readonly effects = {};
+  setProfile = () => undefined;
+  setEffects = async () => true;
 }
