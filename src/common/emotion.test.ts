@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { codeToEmotion, drawnEmotions, emotionCodes } from './emotion';
+import { codeToEmotion, drawnEmotions, emotionCodes, plainEmotions } from './emotion';
 
 const ids = (parts: ReturnType<typeof codeToEmotion>) => parts.map((part) => (typeof part === 'string' ? part : part.id));
 
@@ -32,4 +32,9 @@ test.each([
   const parts = ids(drawnEmotions(text));
   expect([parts.length, parts.at(-1)]).toEqual([length, last]);
   expect(parts.join('')).not.toMatch(/\[|[\ud800-\udbff]…/);
+});
+
+test("a desktop's notice has the characters of emoji, and of a text without end the beginning", () => {
+  expect(plainEmotions(`${emotionCodes(51)} a`)).toBe('👍 a');
+  expect(plainEmotions('a'.repeat(1_000_000))).toBe(`${'a'.repeat(500)}…`);
 });

@@ -53,6 +53,8 @@ export function codeToEmotion(text: string): (string | Emotion)[] {
 const MOST_DRAWN = { characters: 5000, emotions: 300 };
 /** A character or a name of which only the beginning is left. */
 const CUT_OFF = /[\ud800-\udbff]$|\[[^\]]{0,9}$/;
+const beginningOf = (text: string, characters: number) =>
+  text.length > characters ? text.slice(0, characters).replace(CUT_OFF, '') : text;
 
 /**
  * The same for reading: emoji that were typed as characters are drawn too, where they have a picture. A text that is too long
@@ -60,8 +62,8 @@ const CUT_OFF = /[\ud800-\udbff]$|\[[^\]]{0,9}$/;
  */
 export function drawnEmotions(text: string): (string | Emotion)[] {
   const { characters, emotions } = MOST_DRAWN;
-  const isLong = text.length > characters;
-  const parts = codeToEmotion(isLong ? text.slice(0, characters).replace(CUT_OFF, '') : text).flatMap((part) =>
+  const beginning = beginningOf(text, characters);
+  const parts = codeToEmotion(beginning).flatMap((part) =>
     typeof part === 'string'
       ? part
           .split(CHARACTERS)
@@ -72,11 +74,15 @@ export function drawnEmotions(text: string): (string | Emotion)[] {
   let drawn = 0;
   const end = parts.findIndex((part) => typeof part !== 'string' && ++drawn > emotions);
   if (end >= 0) return [...parts.slice(0, end), '…'];
-  return isLong ? [...parts, '…'] : parts;
+  return beginning === text ? parts : [...parts, '…'];
 }
 
-/** For where there are no pictures. */
-export const plainEmotions = (text: string): string =>
-  codeToEmotion(text)
-    .map((part) => (typeof part === 'string' ? part : part.character))
-    .join('');
+/** Characters, more than any desktop shows. */
+const LONGEST_NOTICE = 500;
+
+/** For the desktop's notices, which have no pictures. They aren't made for a text without end, either. */
+export function plainEmotions(text: string): string {
+  const beginning = beginningOf(text, LONGEST_NOTICE);
+  const plain = codeToEmotion(beginning).map((part) => (typeof part === 'string' ? part : part.character));
+  return plain.join('') + (beginning === text ? '' : '…');
+}
