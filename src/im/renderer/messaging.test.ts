@@ -302,7 +302,8 @@ test('who is no friend is dropped once the contacts say so; until then the messa
 
   world.record.friends.part(world.me.id, eve.userId);
   world.hooks.before = undefined;
-  await until(async () => expect(await history(bob.userId)).toEqual(['hello']));
+  // The new friend's greeting may be there, too.
+  await until(async () => expect(await history(bob.userId)).toContain('hello'));
   expect(await history(eve.userId)).toEqual([]);
   await until(async () => expect((await world.database.queryVersion('message'))[0]!.version).not.toBe(mark!.version));
 });

@@ -15,6 +15,8 @@ export class UntilDone<Task> {
   #waiting = new Map<string, Task>();
   #timer?: ReturnType<typeof setTimeout>;
   #pause = FIRST_PAUSE;
+  /** All that wait are being tried just now, one after the other. */
+  #isTrying = false;
 
   constructor(
     /** The tasks that wait are stored under this name. */
@@ -50,6 +52,7 @@ export class UntilDone<Task> {
     clearTimeout(this.#timer);
     this.#timer = undefined;
     this.#pause = FIRST_PAUSE;
+    this.#isTrying = false;
     this.#waiting = new Map();
   }
 
@@ -65,13 +68,24 @@ export class UntilDone<Task> {
 
   #goOn(): void {
     if (!this.#waiting.size) this.#pause = FIRST_PAUSE;
-    else this.#timer ??= setTimeout(() => void quietly(this.#again()), this.#pause);
+    else if (!this.#isTrying) this.#timer ??= setTimeout(() => void quietly(this.#again()), this.#pause);
   }
 
   async #again(): Promise<void> {
+    if (this.#isTrying) return;
+    const waiting = this.#waiting;
+    const isOver = () => waiting !== this.#waiting;
     clearTimeout(this.#timer);
     this.#timer = undefined;
     this.#pause = Math.min(this.#pause * 2, LONGEST_PAUSE);
-    for (const task of [...this.#waiting.values()]) await this.do(task);
+    this.#isTrying = true;
+    try {
+      for (const task of [...waiting.values()]) if (!isOver()) await this.do(task);
+    } finally {
+      if (!isOver()) {
+        this.#isTrying = false;
+        this.#goOn();
+      }
+    }
   }
 }
