@@ -142,8 +142,6 @@ export function openChat(list: ConversationList, records: Pick<ChatRecords, 'cha
     selectConversationItem,
     messageWindow,
     currentGroup,
-    /** What the chat's own pages call `currentGroup`. */
-    currntGroups: currentGroup,
     currentGrpManagerUID,
     messageList: computed(() => messageWindow.value?.messages.value ?? []),
     hasMoreMsg: computed(() => messageWindow.value?.hasMore.value ?? false),

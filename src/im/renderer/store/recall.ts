@@ -119,8 +119,6 @@ export function recalling(
 
   return {
     recallingIds,
-    /** What the chat's own pages call `recallingIds`. */
-    isShowRecalling: recallingIds,
     retractTime,
     editTime,
 
