@@ -113,7 +113,7 @@ describe("a student's answer", () => {
     answers.set('/picture', { body: file });
     answers.set('/large', { body: Buffer.alloc(101) });
     answers.set('/inwards', { status: 302, headers: { location: address.replace('127.0.0.1', 'localhost') } });
-    configStore().setItem('my.studentFileLimit', 100);
+    configStore().setItem('my.studentFileLimit', 100, false);
     const picture = `${address}/picture`;
     const content = file.toString('base64');
     expect(await answerWith(picture, picture, picture, picture)).toEqual([content, content, content, undefined]);

@@ -97,12 +97,17 @@ export abstract class Storage<Values extends object> {
   }
 }
 
+/** Settings say whether they are kept for the next start: forgotten, that would show only then. */
+interface Settings extends Storage<ConfigValues> {
+  setItem<K extends keyof ConfigValues & string>(keyPath: K, value: ConfigValues[K], persist: boolean): void;
+}
+
 /** Name and type of this process's stores in the injector. */
 export const CONFIG_STORE = serviceKey<Storage<ConfigValues>>(STORE_SERVICE.config.name);
 export const STATE_STORE = serviceKey<Storage<StateValues>>(STORE_SERVICE.state.name);
 
 /** This process's settings; they can be read at once. */
-export function configStore(): Storage<ConfigValues> {
+export function configStore(): Settings {
   return injector.get(CONFIG_STORE) ?? missing(CONFIG_STORE.name);
 }
 

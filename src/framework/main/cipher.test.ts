@@ -25,7 +25,7 @@ it('gives back what it encrypted, and leaves an empty text empty', async () => {
 it('moves a value of the earlier scheme to the current one when it is first read', async () => {
   vi.spyOn(keyStore, 'cngDecrypt').mockImplementationOnce((stored) => stored.slice('old:'.length));
   const settings = { proxyType: 'useHttpProxy', enabled: true, address: '10.1.2.3', port: 81 } as const;
-  configStore().setItem('my.proxyCont', { ...settings, username: `old:${btoa('ann')}` });
+  configStore().setItem('my.proxyCont', { ...settings, username: `old:${btoa('ann')}` }, false);
   const agent = { protocol: 'http:', hostname: '10.1.2.3', port: 81, auth: { username: 'ann', password: '' } };
   expect(await getAgentToImsdk()).toEqual(agent);
   expect(await getAgentToImsdk()).toEqual(agent);
@@ -33,6 +33,6 @@ it('moves a value of the earlier scheme to the current one when it is first read
 });
 
 it('describes no proxy when none is set, and none for the system to choose', async () => {
-  configStore().setItem('my.proxyCont', { proxyType: 'useSystemProxy', enabled: false, address: '10.1.2.3' });
+  configStore().setItem('my.proxyCont', { proxyType: 'useSystemProxy', enabled: false, address: '10.1.2.3' }, false);
   expect(await getAgentToImsdk()).toBeNull();
 });

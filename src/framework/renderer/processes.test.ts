@@ -199,7 +199,7 @@ describe('the stores', () => {
     const notices = vi.fn();
     two.client.getService<{ onMainStoreUpdated: ServiceEvent<unknown[]> }>('config-store').onMainStoreUpdated(notices);
     one.configStore().setItem('my.locale', 'fr_FR', true);
-    one.configStore().setItem('my.userCountryCode', 'FR');
+    one.configStore().setItem('my.userCountryCode', 'FR', false);
     expect(one.configStore().getItem('my.locale')).toBe('fr_FR');
     await settled();
     expect(notices.mock.calls).toEqual([
@@ -222,8 +222,8 @@ describe('the stores', () => {
   it('agree in every process when two windows change one value at the same time', async () => {
     const main = await startController();
     const [one, two] = [await openWindow(1), await openWindow(2)];
-    one.configStore().setItem('my.locale', 'fr_FR');
-    two.configStore().setItem('my.locale', 'de_DE');
+    one.configStore().setItem('my.locale', 'fr_FR', false);
+    two.configStore().setItem('my.locale', 'de_DE', false);
     await settled();
     const values = [main, one, two].map((process) => process.configStore().getItem('my.locale'));
     expect(values).toEqual(['de_DE', 'de_DE', 'de_DE']);
@@ -231,13 +231,13 @@ describe('the stores', () => {
 
   it('start from what was handed over, and lose no change made since', async () => {
     const main = await startController();
-    main.configStore().setItem('my.locale', 'fr_FR');
+    main.configStore().setItem('my.locale', 'fr_FR', false);
     const handed = JSON.parse(JSON.stringify(main.handOver('main'))) as Record<string, unknown>;
-    main.configStore().setItem('my.userCountryCode', 'FR');
+    main.configStore().setItem('my.userCountryCode', 'FR', false);
     const page = await openWindow(1, handed);
     expect(page.configStore().getItem('my.locale')).toBe('fr_FR');
-    page.configStore().setItem('my.autoUpdate', false);
-    main.configStore().setItem('my.automaticStartup', true);
+    page.configStore().setItem('my.autoUpdate', false, false);
+    main.configStore().setItem('my.automaticStartup', true, false);
     await settled();
     expect(page.configStore().getStore()).toEqual(main.configStore().getStore());
     expect(main.configStore().getStore()).toMatchObject({

@@ -84,7 +84,7 @@ const useProxy = (settings: Partial<ProxySettings> = {}) =>
     address: '127.0.0.1',
     port: proxyPort,
     ...settings,
-  });
+  }, false);
 
 beforeAll(async () => {
   process.env.USER_AGENT = 'OrvanePC_1.0.9.300';
@@ -107,7 +107,7 @@ afterEach(() => {
   asked = [];
   demanded = '';
   logLines.length = 0;
-  configStore().setItem('my.proxyCont', { proxyType: 'noUseProxy', enabled: false });
+  configStore().setItem('my.proxyCont', { proxyType: 'noUseProxy', enabled: false }, false);
 });
 
 afterAll(async () => {
@@ -123,7 +123,7 @@ describe('proxy', () => {
     useProxy();
     await get();
     expect(asked).toEqual([`GET ${site}/echo`]);
-    configStore().setItem('my.proxyCont', { proxyType: 'noUseProxy', enabled: true });
+    configStore().setItem('my.proxyCont', { proxyType: 'noUseProxy', enabled: true }, false);
     await get();
     expect(asked).toHaveLength(1);
   });

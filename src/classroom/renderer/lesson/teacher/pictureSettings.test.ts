@@ -13,7 +13,7 @@ test("the room is hidden before the tutor can click, also while the last lesson'
   clientApiWorld();
   vi.spyOn(client, 'getService').mockReturnValue({} as never);
   const localPath = `${BACKGROUNDS_PATH}beach.png`;
-  configStore().setItem('my.classroomBackground', { virtualType: 'replace', selectedIndex: 1, localPath });
+  configStore().setItem('my.classroomBackground', { virtualType: 'replace', selectedIndex: 1, localPath }, false);
   const room = await testLive();
   void createPictureSettings(room.live).init();
   expect(room.called('setBackgroundBlur')).toEqual([[true, expect.any(Number)]]);
