@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto';
-import { RESULT_CODE } from '@/classroom/common/records';
+import { RESULT_CODE, type SectionPlan } from '@/classroom/common/records';
 import { digits } from '../digits';
 import { Refusal } from '../refusal';
 import { textIn, type Call, type Fields, type Operations } from './call';
@@ -12,7 +12,8 @@ const SCHOOL = '/edu/edge/ecocs/v1';
 const MOST_DRAFTS = 20;
 const ID_LENGTH = 12;
 
-const texts = (given: Fields, names: string[]) => Object.fromEntries(names.map((name) => [name, textIn(given, name)]));
+const texts = <Name extends string>(given: Fields, names: Name[]) =>
+  Object.fromEntries(names.map((name) => [name, textIn(given, name)])) as Record<Name, string>;
 
 /** What belongs to a draft: a copy of a course brings that one's ids and states along. */
 function contentOf(call: Call): object {
@@ -20,10 +21,12 @@ function contentOf(call: Call): object {
     ...texts(call.fields, ['name', 'endTime']),
     type: Number(call.text('type')),
     audienceClassList: call.list('audienceClassList').slice(0, 1).map((each) => texts(each, ['classId', 'className'])),
-    sectionList: lessonsIn(call).map((lesson) => ({
-      ...texts(lesson, ['name', 'startTime', 'endTime']),
-      recordPlayback: lesson.recordPlayback === true,
-    })),
+    sectionList: lessonsIn(call).map(
+      (lesson): SectionPlan => ({
+        ...texts(lesson, ['name', 'startTime', 'endTime']),
+        recordPlayback: lesson.recordPlayback === true,
+      }),
+    ),
   };
 }
 

@@ -117,7 +117,7 @@ CREATE TABLE IF NOT EXISTS group_request (
 /** Writes the fields that `change` has to one row and names them. Only fields of `columns` are ever written. */
 export function updateRow<Change extends object>(
   database: Database.Database,
-  table: 'account' | 'team',
+  table: 'account' | 'team' | 'lesson',
   id: string,
   columns: Record<keyof Change & string, string>,
   change: Change,

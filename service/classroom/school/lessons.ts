@@ -2,6 +2,7 @@ import type { Database } from 'better-sqlite3-multiple-ciphers';
 import type { ValueOf } from '@/classroom/common/classroomEnums';
 import { LESSON_STATUS } from '@/classroom/common/records';
 import { digits } from '../../digits';
+import { updateRow } from '../../record/database';
 
 export interface Lesson {
   id: string;
@@ -22,9 +23,19 @@ export type NewLesson = Omit<Lesson, 'id' | 'roomId' | 'liveStatus'>;
 
 type Row = Omit<Lesson, 'isRecorded'> & { isRecorded: number };
 
-const SELECT = `SELECT id, course_id AS courseId, name, start_time AS startTime, end_time AS endTime,
-  is_recorded AS isRecorded, room_id AS roomId, status AS liveStatus
+const COLUMNS: Record<keyof Omit<Lesson, 'liveStatus'>, string> = {
+  id: 'id',
+  courseId: 'course_id',
+  name: 'name',
+  startTime: 'start_time',
+  endTime: 'end_time',
+  isRecorded: 'is_recorded',
+  roomId: 'room_id',
+};
+
+const SELECT = `SELECT ${Object.entries(COLUMNS).map(([field, column]) => `${column} AS ${field}`).join(', ')}, status AS liveStatus
   FROM lesson LEFT JOIN lesson_live ON lesson_id = id`;
+const INSERT = `INSERT INTO lesson (${Object.values(COLUMNS).join(', ')}) VALUES (${Object.keys(COLUMNS).map((field) => `@${field}`).join(', ')})`;
 
 const toLesson = (row: Row): Lesson => ({ ...row, isRecorded: row.isRecorded === 1 });
 
@@ -59,12 +70,7 @@ export class Lessons {
 
   create(lesson: NewLesson): Lesson {
     const created = { ...lesson, id: digits(12), roomId: digits(10), liveStatus: null };
-    this.#database
-      .prepare(
-        `INSERT INTO lesson (id, course_id, name, start_time, end_time, is_recorded, room_id)
-         VALUES (@id, @courseId, @name, @startTime, @endTime, @isRecorded, @roomId)`,
-      )
-      .run({ ...created, isRecorded: Number(lesson.isRecorded) });
+    this.#database.prepare(INSERT).run({ ...created, isRecorded: Number(lesson.isRecorded) });
     return created;
   }
 
@@ -92,10 +98,8 @@ export class Lessons {
     return { startTime: held?.startTime ?? startTime, endTime: held?.endTime ?? endTime };
   }
 
-  change(id: string, { name, startTime, endTime, isRecorded }: Omit<NewLesson, 'courseId'>): void {
-    this.#database
-      .prepare('UPDATE lesson SET name = ?, start_time = ?, end_time = ?, is_recorded = ? WHERE id = ?')
-      .run(name, startTime, endTime, Number(isRecorded), id);
+  change(id: string, plan: Omit<NewLesson, 'courseId'>): void {
+    updateRow(this.#database, 'lesson', id, COLUMNS, plan);
   }
 
   remove(id: string): void {

@@ -128,6 +128,9 @@ export interface SectionInfo {
   viewerCount: number;
 }
 
+/** What its tutor says of it. */
+export type SectionPlan = Pick<SectionInfo, 'name' | 'startTime' | 'endTime' | 'recordPlayback'>;
+
 /** What whoever goes into a lesson is told of it. */
 export interface SectionEntry extends Pick<SectionInfo, 'name' | 'recordPlayback' | 'startTime' | 'endTime'> {
   /** Who teaches it. */

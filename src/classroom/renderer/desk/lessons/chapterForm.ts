@@ -1,5 +1,5 @@
 import { getStartDate, utcToLocal, whenClocksShow } from '@/langs/dateTimeUtil';
-import type { SectionInfo } from '../../../common/records';
+import type { SectionPlan } from '../../../common/records';
 import { endOfCourse } from '../courses/lastDay';
 
 /** A lesson as the person plans it: "2027/01/31", "09:15"; empty until there is one. */
@@ -11,15 +11,13 @@ export interface ChapterForm {
   playBack: boolean;
 }
 
-type Planned = Pick<SectionInfo, 'name' | 'startTime' | 'endTime' | 'recordPlayback'>;
-
-export function formOf({ name, startTime, endTime, recordPlayback }: Planned): ChapterForm {
+export function formOf({ name, startTime, endTime, recordPlayback }: SectionPlan): ChapterForm {
   const [start, end] = [startTime, endTime].map((time) => utcToLocal(time, 'hh:mm')) as [string, string];
   return { liveName: name, liveDate: getStartDate(startTime), startTime: start, endTime: end, playBack: recordPlayback };
 }
 
 /** In UTC. The computer's clocks show the form's times on its day; `planned`: what the lesson was until now. */
-export function plannedIn({ liveName, liveDate, startTime, endTime, playBack }: ChapterForm, planned?: Planned): Planned {
+export function plannedIn({ liveName, liveDate, startTime, endTime, playBack }: ChapterForm, planned?: SectionPlan): SectionPlan {
   const timeOf = (time: string, known = '') => new Date(whenClocksShow(liveDate, time, Date.parse(known))).toISOString().replace('.000', '');
   return {
     name: liveName,
@@ -30,7 +28,7 @@ export function plannedIn({ liveName, liveDate, startTime, endTime, playBack }: 
 }
 
 /** Why the lesson can't take place then, as the key of a text. `courseEnd`: the last day on which there are lessons. */
-export function timeFault({ startTime, endTime }: Planned, courseEnd: string): string | undefined {
+export function timeFault({ startTime, endTime }: SectionPlan, courseEnd: string): string | undefined {
   if (endTime <= startTime || Date.parse(startTime) < Date.now()) return 'KVT_Input_StartTimeMoreThanEndTime';
   return Date.parse(startTime) >= endOfCourse(courseEnd) ? 'KVT_Chapter_MaxEndTime' : undefined;
 }

@@ -1,12 +1,13 @@
 import { ACCOUNT } from '@/framework/common/account';
 import { injector } from '@/framework/renderer';
-import type { Answer, SectionEntry, SectionInfo, SectionStatistics } from '../../../common/records';
+import type { Answer, SectionEntry, SectionInfo, SectionPlan, SectionStatistics } from '../../../common/records';
 import { request } from '../request';
 import { changeOf, resultOf, type With } from './answers';
 import { classroomApiPaths as paths } from './paths';
 
 /** What a tutor says of a lesson. */
-export interface SectionRequest extends Pick<SectionInfo, 'seriesId' | 'name' | 'startTime' | 'endTime' | 'recordPlayback'> {
+export interface SectionRequest extends SectionPlan {
+  seriesId: string;
   id?: string;
   requestId: string;
 }
