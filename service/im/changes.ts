@@ -5,7 +5,7 @@ import type { MembersChange } from '../record';
 import type { MessageServer } from './server';
 
 /** What a change among the members is told as. The end of a group concerns the group itself. */
-const TOLD_AS: Partial<Record<MembersChange['kind'], string>> = {
+const TOLD_AS: Record<Exclude<MembersChange['kind'], 'dismissed'>, string> = {
   created: MEMBER_OP.CREATED,
   removed: MEMBER_OP.REMOVED,
   added: MEMBER_OP.ADDED,
@@ -77,8 +77,7 @@ export function announceChanges({ record }: ServiceContext, server: MessageServe
     const memberIds = groups.memberIds(groupId);
     const readerIds = [...memberIds, ...userIds];
     for (const id of memberIds) server.push(id, { GroupMemListChangeNotify: { grpID: Number(groupId) } });
-    const op = TOLD_AS[kind];
-    if (!op) {
+    if (kind === 'dismissed') {
       tellGroup(groupId, readerIds, groupNotice(groupId, operatorId, GROUP_OP.DISMISSED));
       return;
     }
@@ -88,7 +87,7 @@ export function announceChanges({ record }: ServiceContext, server: MessageServe
       msgType: 'notify-groupmember',
       content: {
         groupId,
-        op,
+        op: TOLD_AS[kind],
         type: String(groups.get(groupId)?.tags ?? 0),
         joinMode: kind === 'found' ? JOINED_BY_SEARCH : '',
         operatorId,

@@ -1,3 +1,4 @@
+import type { PhoneCommands } from '@/classroom/common/live';
 import type { LiveNotice } from '@/platform/media/common/liveLine';
 import { LIVE_CODE } from '@/platform/media/common/lives';
 import { fieldsOf, list, text, WrongRequest } from '../checks';
@@ -10,7 +11,7 @@ const LONGEST_MESSAGE = 20_000;
 /** What people can write. */
 const LONGEST_TEXT = 1000;
 /** What texts can carry that names somebody. */
-const COMMANDS = ['sendgift', 'praisestudent', 'modifyName'];
+const COMMANDS = Object.keys({ sendgift: 1, praisestudent: 1, modifyName: 1 } satisfies Record<keyof PhoneCommands, 1>);
 /** The status with which the tutor lets nobody write. */
 const MUTED = 2;
 

@@ -14,7 +14,8 @@ const LONGEST_NOTICE = 1000;
 /** Seconds after which a client asks again what is new. */
 const EXPIRES_IN = 300;
 
-const KINDS: Record<string, 'notice' | 'vote'> = { [GROUP_PUBLIC]: 'notice', [GROUP_VOTING]: 'vote' };
+/** The services that groups have, each with the name of its text and icon. */
+const KINDS = { [GROUP_PUBLIC]: 'notice', [GROUP_VOTING]: 'vote' } as const;
 
 /** The group, of which the user is a member. */
 function groupOf(call: Call): { group: Group; userId: string } {
@@ -32,10 +33,10 @@ function ownGroup(call: Call): Group {
   return group;
 }
 
-function describe(call: Call, groupId: string, appId: string, displayAt: number) {
+function describe(call: Call, groupId: string, appId: keyof typeof KINDS, displayAt: number) {
   const { locale } = call.sign();
   const { WEB } = call.context.addresses;
-  const kind = KINDS[appId]!;
+  const kind = KINDS[appId];
   const uri = appId === GROUP_VOTING ? `${WEB}/voting?language=${encodeURIComponent(locale)}#/list?groupId=${groupId}` : '';
   return {
     appId,

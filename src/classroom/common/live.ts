@@ -1,6 +1,5 @@
 import type { LiveParticipant } from '@/platform/media/common/lives';
 
-
 /** As the list of students shows them. */
 export interface LiveMember extends LiveParticipant {
   /** On the stage, invited there, or neither. */
@@ -33,11 +32,19 @@ export interface OrderCommand {
   portraitIcon?: string;
 }
 
+/** What a text can carry in place of words; each is JSON. */
+export interface PhoneCommands {
+  sendgift?: { userName: string };
+  /** `uid`: who is praised. */
+  praisestudent?: { userName: string; uid: string };
+  modifyName?: { userName: string; uid: string };
+}
+
 /** One line of the lesson's discussion: a text, or with `command` a gift or praise. */
 export interface DiscussionMessage {
   messageId: string;
   userName: string;
-  command?: 'sendgift' | 'praisestudent';
+  command?: Exclude<keyof PhoneCommands, 'modifyName'>;
   /** As it was typed, with the codes of emoji. */
   msgContent?: string;
   /** Who has written it. */

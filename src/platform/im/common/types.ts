@@ -160,6 +160,8 @@ export const MEMBER_OP = {
   APPROVED: '14',
 } as const;
 
+export type MemberOp = (typeof MEMBER_OP)[keyof typeof MEMBER_OP];
+
 /** `joinMode` of somebody who has searched for the group's class. */
 export const JOINED_BY_SEARCH = '2';
 
@@ -181,6 +183,7 @@ export interface MemberNotice extends ReceivedBase {
 
 /** What a notice about a group itself tells: `op`. Of what has changed, `groupName` or `invite` is given. */
 export const GROUP_OP = { DISMISSED: 1, CHANGED: 2, NEW_MANAGER: 3 } as const;
+export type GroupOp = (typeof GROUP_OP)[keyof typeof GROUP_OP];
 
 /** What happened to a group itself. */
 export interface GroupNotice extends ReceivedBase {

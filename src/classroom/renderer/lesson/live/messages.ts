@@ -3,6 +3,7 @@ import { injector } from '@/framework/renderer';
 import { i18n } from '@/langs';
 import type { LiveMessages, LiveNotices } from '@/platform/media/renderer/liveCast';
 import { Allowance } from '@/platform/runtime/common/allowance';
+import type { PhoneCommands } from '../../../common/live';
 import { tellError } from '../../components/tell';
 import { classroomReporter } from '../../server/reports';
 import { useClassroomStore } from '../../server/store';
@@ -18,14 +19,6 @@ const SENT = 1;
 const MOST = { messages: 10, characters: 50_000 };
 /** Characters of a name. */
 const LONGEST_NAME = 100;
-
-/** What a text can carry in place of words; each is JSON. */
-export interface PhoneCommands {
-  sendgift?: { userName: string };
-  /** `uid`: who is praised. */
-  praisestudent?: { userName: string; uid: string };
-  modifyName?: { userName: string; uid: string };
-}
 
 export type CustomCommand =
   /** To the tutor: 1 no microphone, 2 no camera, 3 neither. */

@@ -6,7 +6,9 @@ import {
   MEMBER_OP,
   type AnyGroupNotice,
   type GroupNotice,
+  type GroupOp,
   type MemberNotice,
+  type MemberOp,
   type ReceivedMessage,
 } from '@/platform/im/common/types';
 import { GONE, GROUP_TYPE } from '../../../common/messageValues';
@@ -25,7 +27,7 @@ const { ADDED, ADDED_BY_MANAGER, ADDED_TOO, APPROVED, CREATED, DISMISSED, LEFT, 
 const SHOWN_TYPES = [GROUP_TYPE.CHAT, GROUP_TYPE.FAMILY, GROUP_TYPE.TEAM].map(String);
 
 const INVITES = 'OV_Notify_Invites';
-const MEMBER_TEXTS: Record<string, string> = {
+const MEMBER_TEXTS: Record<Exclude<MemberOp, typeof SEARCHED>, string> = {
   [CREATED]: 'OV_Message_InitiatGroupChat',
   [DISMISSED]: 'OV_Notify_disbanded_The_Group',
   [REMOVED]: 'OV_Notify_Was_Moved_Out_Of_The_Group',
@@ -40,8 +42,8 @@ const MEMBER_TEXTS: Record<string, string> = {
 /** What the user has done is a sentence of its own: in most languages the verb changes with the person. */
 const OWN_TEXTS: Record<string, string> = {
   [INVITES]: 'OV_Notify_You_Invites',
-  [MEMBER_TEXTS[CREATED]!]: 'OV_Message_You_InitiatGroupChat',
-  [MEMBER_TEXTS[REMOVED]!]: 'OV_Notify_You_Moveout',
+  [MEMBER_TEXTS[CREATED]]: 'OV_Message_You_InitiatGroupChat',
+  [MEMBER_TEXTS[REMOVED]]: 'OV_Notify_You_Moveout',
 };
 
 const t = (key: string, values?: (string | string[])[]) => i18n.t(`IM_MODULE.${key}`, values);
@@ -93,7 +95,7 @@ export class GroupNotices {
     const isAboutMe = !isMine && members.some(({ id }) => this.#isMe(id));
     const names = isAboutMe ? [t('OV_Notify_Big_You')] : members.map(({ name }) => name);
 
-    const op = String(content.op);
+    const op = String(content.op) as MemberOp;
     if (op === SEARCHED) {
       const isSearch = String(content.type) === String(GROUP_TYPE.TEAM) && String(content.joinMode) === JOINED_BY_SEARCH;
       return isSearch ? t('OV_Message_Self_Join_Class_Search', [members.map(({ name }) => name)]) : '';
@@ -140,8 +142,9 @@ export class GroupNotices {
 
   async #changeGroup(notice: GroupNotice): Promise<void> {
     const { database, social } = this.session;
-    const { op, groupId: grpID, groupName, invite, managerId } = notice;
-    switch (Number(op)) {
+    const { groupId: grpID, groupName, invite, managerId } = notice;
+    const op = Number(notice.op) as GroupOp;
+    switch (op) {
       case GROUP_OP.DISMISSED:
         await database.setGroupState({ grpID, state: GONE });
         await social.groupNotifySync.delGrpApplication(grpID);
@@ -160,7 +163,7 @@ export class GroupNotices {
         if (!this.#isMe(managerId)) await social.groupNotifySync.delGrpApplication(grpID);
         break;
       default:
-        log.info('Unkown Group Control OP is ', op);
+        log.info('Unkown Group Control OP is ', op satisfies never);
     }
   }
 

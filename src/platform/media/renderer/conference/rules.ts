@@ -55,12 +55,14 @@ export class Rules {
   }
 }
 
-function changesOf(earlier: MeetingRules, { lock, allShare, mic, camera }: MeetingRules): Happening[] {
-  const happenings: Happening[] = [];
-  if (lock !== earlier.lock) happenings.push(['onLockConference', lock]);
-  if (allShare !== earlier.allShare) happenings.push(['onAllShareEnable', allShare]);
-  if (mic.count !== earlier.mic.count) happenings.push(['onAllMute', { enableMic: mic.enable, allowed: mic.allowed }]);
-  if (camera.count !== earlier.camera.count)
-    happenings.push(['onOpenAllCamera', { enableCamera: camera.enable, allowed: camera.allowed }]);
-  return happenings;
-}
+/** How everybody hears of each rule that has changed. Whom all are to see large is told with their record. */
+const TOLD: Record<Exclude<keyof MeetingRules, 'broadcast'>, (rules: MeetingRules, earlier: MeetingRules) => Happening | false> = {
+  lock: ({ lock }, earlier) => lock !== earlier.lock && ['onLockConference', lock],
+  allShare: ({ allShare }, earlier) => allShare !== earlier.allShare && ['onAllShareEnable', allShare],
+  mic: ({ mic: { count, enable, allowed } }, earlier) => count !== earlier.mic.count && ['onAllMute', { enableMic: enable, allowed }],
+  camera: ({ camera: { count, enable, allowed } }, earlier) =>
+    count !== earlier.camera.count && ['onOpenAllCamera', { enableCamera: enable, allowed }],
+};
+
+const changesOf = (earlier: MeetingRules, rules: MeetingRules): Happening[] =>
+  Object.values(TOLD).map((tell) => tell(rules, earlier)).filter((happening) => happening !== false);
