@@ -9,6 +9,7 @@ const signed = (needSign: boolean) => ({
   signInfo: [{ agrType: 280, branchId: 2, country: 'DE', language: 'de_DE', needSign }],
 });
 const unknown = { ...OK, signInfo: [] };
+const goesOn = new AbortController().signal;
 
 /** Who has agreed on this device before. */
 const DEVICE = {
@@ -52,7 +53,7 @@ describe('the terms at a sign-in', () => {
     world.config.setItem('my.userCountryCode', shown);
     const before = DEVICE[device] ?? [];
     if (before.length > 0) world.state.setItem('my.signAgreementInfo', before);
-    const parked = await world.agreements.checkAgreement({ ...record, crossSiteLogin, agreeSign });
+    const parked = await world.agreements.checkAgreement({ ...record, crossSiteLogin, agreeSign }, goesOn);
     expect(parked).toBe(expected.parked ?? false);
     expect(world.shown).toEqual(parked ? ['/agreement'] : []);
     if (parked) expect(world.config.getItem('my.userCountryCode')).toBe('DE');
@@ -66,7 +67,7 @@ describe('the terms at a sign-in', () => {
     const world = signInWorld();
     world.config.setItem('my.userCountryCode', 'DE');
     world.state.setItem('my.signAgreementInfo', Array.from({ length: 100 }, (_, i) => ({ userId: `<u${i}>`, country: 'DE' })));
-    await world.agreements.checkAgreement(record);
+    await world.agreements.checkAgreement(record, goesOn);
     const entries = world.state.getItem('my.signAgreementInfo')!;
     expect(entries).toHaveLength(100);
     expect([entries[0]!.userId, entries[99]!.userId]).toEqual(['<u1>', '<7>']);

@@ -38,8 +38,8 @@ export interface AgreementCheckRecord extends SignInRecord {
 export class AgreementCheck {
   constructor(private readonly parts: AgreementCheckParts) {}
 
-  /** True when the sign-in was parked; it goes on when the person agrees. */
-  async checkAgreement(record: AgreementCheckRecord): Promise<boolean> {
+  /** True when the sign-in was parked; it goes on when the person agrees. Fails for one that has ended meanwhile. */
+  async checkAgreement(record: AgreementCheckRecord, signal: AbortSignal): Promise<boolean> {
     const { crossSiteLogin = false } = record;
     // Each country has documents of its own. Those of the home country were shown.
     const shown = HomeCountryUtils.getHomeCountry() ?? '';
@@ -51,6 +51,7 @@ export class AgreementCheck {
     const hasJustAgreed = entries.length === 0 && !crossSiteLogin && country === shown;
     const isIn = await this.isAmong(entries, person);
     const signed = await this.query(record, country);
+    signal.throwIfAborted();
 
     const isNewToServer = signed?.length === 0;
     const mustAgree = !isIn && (isNewToServer || !signed) && !hasJustAgreed;

@@ -236,6 +236,21 @@ describe('"Log in"', () => {
     expect(world.shown).toEqual(['/loading', 'No server is known for the country ""', '/loginUnload']);
   });
 
+  it('shows no terms for a sign-in that ended while they were looked up', async () => {
+    let answer: (reply: Reply) => void = () => undefined;
+    const late = new Promise<Reply>((resolve) => (answer = resolve)) as unknown as Reply;
+    const world = signInWorld({ 'client.queryAgreementV2': late });
+    world.state.setItem('my.signAgreementInfo', [{ userId: '<somebody else>', country: 'DE' }]);
+    const signingIn = world.login.browserLogin(pageResult);
+    await settle();
+    expect(world.methods().at(-1)).toBe('queryAgreementV2');
+    await world.logout.logout('/login');
+    answer({ ...OK, signInfo: [] });
+    await signingIn;
+    expect(world.shown).toEqual(['/login']);
+    expect(world.state.getItem('my.StoreUserAgrSignInfo')).toBeFalsy();
+  });
+
   it('leaves nothing of a sign-in whose owner refuses the terms', async () => {
     const world = signInWorld({ 'client.queryAgreementV2': { ...OK, signInfo: [] } });
     world.state.setItem('my.signAgreementInfo', [{ userId: '<somebody else>', country: 'DE' }]);

@@ -308,7 +308,7 @@ export class LoginService {
   /** The end of every way in: the terms, then the signed-in state. With a start time the sign-in is reported. */
   private async finish(record: AgreementCheckRecord, signal: AbortSignal, start?: number): Promise<void> {
     signal.throwIfAborted();
-    if (await this.parts.agreements.checkAgreement(record)) return;
+    if (await this.parts.agreements.checkAgreement(record, signal)) return;
     await afterLogin(this.parts, record, signal);
     if (start === undefined) return;
     reportLoginData(start, 1);
