@@ -1,11 +1,9 @@
-import { mkdtemp, rm } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as delay } from 'node:timers/promises';
-import { startService } from '../test/support/built';
 import { SharedRecord } from '../service/record';
-import { Client } from '../test/support/client';
 import { enter } from '../test/support/signIn';
+import { Clients } from './clients';
+import { addFriends } from './friends';
 import { heapOf } from './imsnsPage';
 import { openBare, openMessages } from './messageFile';
 import { median, type Print } from './report';
@@ -27,16 +25,12 @@ const SCROLLED_BACK = 2000;
 
 /** Text chats of a person with years of history, as the window draws them. */
 export async function run(print: Print): Promise<void> {
-  const folder = await mkdtemp(join(tmpdir(), 'orvane-bench-'));
-  const dataDir = join(folder, 'service');
-  const userData = join(folder, 'client');
-  const userId = await makePeople(dataDir);
-  await makeHistory(userData, userId);
-
-  const service = await startService({ port: 0, dataDir });
-  const client = await Client.start({ service: service.address, userData });
-  const page = client.main;
-  try {
+  await Clients.lend(async (clients) => {
+    const dataDir = join(clients.folder, 'service');
+    await makeHistory(join(clients.folder, 'client'), await makePeople(dataDir));
+    await clients.serve(dataDir);
+    const client = await clients.start('client');
+    const page = client.main;
     const first = await longestTask(page, async () => {
       await enter(client, 'lena');
       await page.waitForSelector('.conversation', { timeout: 60_000 });
@@ -58,11 +52,7 @@ export async function run(print: Print): Promise<void> {
     let longest = 0;
     const work = await longestTask(page, async () => (longest = await page.evaluate(scrollBack, SCROLLED_BACK)));
     print(`scrolling back ${SCROLLED_BACK} messages: longest frame ${ms(longest)} (aim: at most 50 ms), of which the page works ${ms(work)}`);
-  } finally {
-    await client.stop();
-    await service.close();
-    await rm(folder, { recursive: true, force: true, maxRetries: 10, retryDelay: 100 });
-  }
+  });
 }
 
 const ms = (time: number) => `${time.toFixed(1)} ms`;
@@ -70,20 +60,15 @@ const ms = (time: number) => `${time.toFixed(1)} ms`;
 /** Friends and groups of the first ready-made person, who is given back. */
 async function makePeople(dataDir: string): Promise<string> {
   const record = await SharedRecord.open(dataDir);
-  const { id } = record.accounts.find('lena')!;
+  const { userId, friendIds } = addFriends(record, FRIENDS);
   record.changes.run(() => {
-    const friends = Array.from({ length: FRIENDS }, (_, at) => {
-      const name = `friend${at}`;
-      const friend = record.accounts.add({ name, nickname: `Friend ${at}`, passwordHash: '', country: '' })!;
-      record.friends.join(id, friend.id);
-      return friend.id;
-    });
     for (let at = 0; at < GROUPS; at++) {
-      record.groups.create({ name: `Group ${at}`, managerId: id, memberIds: friends.slice(at * 10, at * 10 + 10), tags: TEAM });
+      const memberIds = friendIds.slice(at * 10, at * 10 + 10);
+      record.groups.create({ name: `Group ${at}`, managerId: userId, memberIds, tags: TEAM });
     }
   });
   record.close();
-  return id;
+  return userId;
 }
 
 /** Conversations with people who aren't friends any more: the server's lists don't change them. */

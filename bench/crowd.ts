@@ -1,13 +1,9 @@
-import { mkdtemp, rm } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
 import { setTimeout as delay } from 'node:timers/promises';
 import { launch, type Browser, type Page } from 'puppeteer-core';
-import { startService } from '../test/support/built';
-import { Client } from '../test/support/client';
-import { newMeeting, ROOM } from '../test/support/meetingRoom';
+import { newMeeting } from '../test/support/meetingRoom';
 import { enter, isIn } from '../test/support/signIn';
 import { testBrowser } from '../test/support/testDevices';
+import { Clients } from './clients';
 import { compare, type Print } from './report';
 
 /** The host, who is measured, and three guests. */
@@ -23,44 +19,49 @@ const WINDOW = { width: 1200, height: 675 };
 
 /** A meeting window with four people, against a bare page with the same streams, each with all of its browser. */
 export async function run(print: Print): Promise<void> {
-  const folder = await mkdtemp(join(tmpdir(), 'orvane-bench-'));
-  const program = testBrowser(folder, { colour: [200, 60, 60], tone: 500 });
-  const service = await startService({ port: 0 });
-  const clients: Client[] = [];
-  const browsers: Browser[] = [];
-  try {
-    const open = await newMeeting(service.address, 'lena', 'omar', 'mei');
-    for (const [at, [account, name]] of PEOPLE.entries()) {
-      const userData = join(folder, `client-${at}`);
-      const client = await Client.start({ service: service.address, userData, env: { ORVANE_BROWSER: program } });
-      clients.push(client);
-      await enter(client, account);
-      await isIn(client, name);
-      await (await open(client, account)).setViewport(WINDOW);
-    }
-    const host = (await clients[0]!.browser.pages()).find((page) => page.url().includes(ROOM))!;
-    await host.waitForFunction((people) => document.querySelectorAll('video').length === people, {}, PEOPLE.length);
-    const value = await processorTime(clients[0]!.browser);
-    for (const client of clients.splice(0)) await client.stop();
-
-    const bare = async () => {
-      const args = ['--no-sandbox', '--mute-audio', '--use-fake-ui-for-media-stream', '--allow-loopback-in-peer-connection'];
-      const browser = await launch({ executablePath: program, args, defaultViewport: WINDOW });
-      browsers.push(browser);
-      const [page] = await browser.pages();
-      await page!.goto(service.address);
-      return page!;
-    };
-    const [one, others] = [await bare(), await bare()];
-    for (const isLarge of [true, false, false]) await connect(one, others, isLarge);
-    const baseline = await processorTime(browsers[0]!);
+  await Clients.lend(async (clients) => {
+    const program = testBrowser(clients.folder, { colour: [200, 60, 60], tone: 500 });
+    const { address } = await clients.serve();
+    const value = await timeOfMeeting(clients, address, program);
+    await clients.stop();
+    const baseline = await timeOfBarePage(address, program);
     const against = 'a bare page with the same streams';
     print(compare({ measure: 'a second of a meeting window with four people', value, baseline, unit: 'ms', against, aim: { times: 1.5 } }));
+  });
+}
+
+async function timeOfMeeting(clients: Clients, address: string, program: string): Promise<number> {
+  const open = await newMeeting(address, 'lena', 'omar', 'mei');
+  const rooms: Page[] = [];
+  for (const [at, [account, name]] of PEOPLE.entries()) {
+    const client = await clients.start(`client-${at}`, { ORVANE_BROWSER: program });
+    await enter(client, account);
+    await isIn(client, name);
+    const room = await open(client, account);
+    await room.setViewport(WINDOW);
+    rooms.push(room);
+  }
+  const host = rooms[0]!;
+  await host.waitForFunction((people) => document.querySelectorAll('video').length === people, {}, PEOPLE.length);
+  return processorTime(host.browser());
+}
+
+async function timeOfBarePage(address: string, program: string): Promise<number> {
+  const browsers: Browser[] = [];
+  const open = async () => {
+    const args = ['--no-sandbox', '--mute-audio', '--use-fake-ui-for-media-stream', '--allow-loopback-in-peer-connection'];
+    const browser = await launch({ executablePath: program, args, defaultViewport: WINDOW });
+    browsers.push(browser);
+    const [page] = await browser.pages();
+    await page!.goto(address);
+    return page!;
+  };
+  try {
+    const [one, others] = [await open(), await open()];
+    for (const isLarge of [true, false, false]) await connect(one, others, isLarge);
+    return await processorTime(browsers[0]!);
   } finally {
-    for (const client of clients) await client.stop();
     for (const browser of browsers) await browser.close();
-    await service.close();
-    await rm(folder, { recursive: true, force: true, maxRetries: 10, retryDelay: 100 });
   }
 }
 

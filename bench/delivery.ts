@@ -1,32 +1,18 @@
 import { once } from 'node:events';
-import { mkdtemp, rm } from 'node:fs/promises';
 import type { AddressInfo } from 'node:net';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
-import type { Page } from 'puppeteer-core';
 import { WebSocket, WebSocketServer } from 'ws';
 import type { ImsnsStore } from '@/im/renderer/store';
-import { startService } from '../test/support/built';
-import { Client } from '../test/support/client';
-import { enter } from '../test/support/signIn';
-import { inPage, isConnected } from './imsnsPage';
+import { Clients } from './clients';
+import { inPage, openMessaging } from './imsnsPage';
 import { compare, median, type Print } from './report';
 
 const ROUNDS = 200;
 
 /** A text from one client's send until the other one's store has it, both on this machine. */
 export async function run(print: Print): Promise<void> {
-  const folder = await mkdtemp(join(tmpdir(), 'orvane-bench-'));
-  const service = await startService({ port: 0 });
-  const clients: Client[] = [];
-  try {
-    for (const account of ['lena', 'omar']) {
-      const client = await Client.start({ service: service.address, userData: join(folder, account) });
-      clients.push(client);
-      await enter(client, account);
-      await inPage(client.main, isConnected);
-    }
-    const [lena, omar] = clients.map(({ main }) => main) as [Page, Page];
+  await Clients.lend(async (clients) => {
+    await clients.serve();
+    const [lena, omar] = [await openMessaging(clients, 'lena'), await openMessaging(clients, 'omar')];
     const receiver = await inPage(lena, (store) => store.contactList.find(({ nickName }) => nickName === 'Omar Fields')!.frdUID);
     const times: number[] = [];
     // The first ones set up the chat on both sides.
@@ -46,11 +32,7 @@ export async function run(print: Print): Promise<void> {
         aim: { more: 20 },
       }),
     );
-  } finally {
-    for (const client of clients) await client.stop();
-    await service.close();
-    await rm(folder, { recursive: true, force: true, maxRetries: 10, retryDelay: 100 });
-  }
+  });
 }
 
 function send(store: ImsnsStore, id: string, text: string): number {

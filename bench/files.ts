@@ -1,20 +1,18 @@
 import { createHash, randomBytes } from 'node:crypto';
 import { createWriteStream, openAsBlob } from 'node:fs';
-import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
+import { readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 import type { ElementHandle, Page } from 'puppeteer-core';
 import { MTS_DOWNLOAD_STATUS } from '@/im/common/messageValues';
 import type { ImsnsStore } from '@/im/renderer/store';
-import { startService, type Service } from '../test/support/built';
+import type { Service } from '../test/support/built';
 import { issueMCode } from '../service/im/secrets';
 import { SharedRecord } from '../service/record';
 import { testClient } from '../service/testing';
-import { Client } from '../test/support/client';
-import { enter } from '../test/support/signIn';
-import { heapOf, inPage, isConnected } from './imsnsPage';
+import { Clients } from './clients';
+import { heapOf, inPage, openMessaging } from './imsnsPage';
 import { compare, median, type Print } from './report';
 
 const SIZE = 9 * 1024 * 1024;
@@ -26,19 +24,11 @@ const mb = (bytes: number) => bytes / 2 ** 20;
 
 /** Large files and photos between two clients on this machine. */
 export async function run(print: Print): Promise<void> {
-  const folder = await mkdtemp(join(tmpdir(), 'orvane-bench-'));
-  const dataDir = join(folder, 'service');
-  const service = await startService({ port: 0, dataDir });
-  const clients: Client[] = [];
-  try {
-    const start = async (account: string) => {
-      const client = await Client.start({ service: service.address, userData: join(folder, account) });
-      clients.push(client);
-      await enter(client, account);
-      await inPage(client.main, isConnected);
-      return client.main;
-    };
-    const [lena, omar] = [await start('lena'), await start('omar')];
+  await Clients.lend(async (clients) => {
+    const { folder } = clients;
+    const dataDir = join(folder, 'service');
+    const service = await clients.serve(dataDir);
+    const [lena, omar] = [await openMessaging(clients, 'lena'), await openMessaging(clients, 'omar')];
     for (const [page, peer] of [[lena, 'Omar Fields'], [omar, 'Lena Brook']] as const) await inPage(page, openChat, peer);
 
     const file = join(folder, 'file.pdf');
@@ -65,11 +55,7 @@ export async function run(print: Print): Promise<void> {
     print(`the page's heap after ${FILES} such files each way: ${more.toFixed(1)} MB more than before (aim: at most 10 MB)`);
 
     await openingWithPhotos(print, lena, omar, folder);
-  } finally {
-    for (const client of clients) await client.stop();
-    await service.close();
-    await rm(folder, { recursive: true, force: true, maxRetries: 10, retryDelay: 100 });
-  }
+  });
 }
 
 async function pick(page: Page, kind: string, ...files: string[]): Promise<void> {

@@ -1,12 +1,10 @@
-import { mkdtemp, rm } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { startService } from '../test/support/built';
 import { SharedRecord } from '../service/record';
 import { testClient } from '../service/testing';
-import { Client } from '../test/support/client';
 import { enter } from '../test/support/signIn';
 import { snsClient } from '../test/support/snsClient';
+import { Clients } from './clients';
+import { addFriends } from './friends';
 import { median, type Print } from './report';
 import { longestTask } from './tasks';
 
@@ -16,20 +14,22 @@ const OPENINGS = 20;
 
 /** Whatever lists many people beside a chat: they show at once, and nothing else waits for them. */
 export async function run(print: Print): Promise<void> {
-  const folder = await mkdtemp(join(tmpdir(), 'orvane-bench-'));
-  const dataDir = join(folder, 'service');
-  const friendIds = await makePeople(dataDir);
-  const service = await startService({ port: 0, dataDir });
-  const client = await Client.start({ service: service.address, userData: join(folder, 'client') });
-  const page = client.main;
-  const measure = async (what: string, opener: string, shown: string, closer: string) => {
-    const times: number[] = [];
-    const work = await longestTask(page, async () => {
-      for (let at = 0; at < OPENINGS; at++) times.push(await page.evaluate(open, opener, shown, closer));
-    });
-    print(`${what} painted after ${median(times).toFixed(1)} ms (aim: at most 100 ms); longest task ${work.toFixed(1)} ms (aim: at most 50 ms)`);
-  };
-  try {
+  await Clients.lend(async (clients) => {
+    const dataDir = join(clients.folder, 'service');
+    const record = await SharedRecord.open(dataDir);
+    const { friendIds } = addFriends(record, FRIENDS);
+    record.close();
+    const service = await clients.serve(dataDir);
+    const client = await clients.start('client');
+    const page = client.main;
+    const measure = async (what: string, opener: string, shown: string, closer: string) => {
+      const times: number[] = [];
+      const work = await longestTask(page, async () => {
+        for (let at = 0; at < OPENINGS; at++) times.push(await page.evaluate(open, opener, shown, closer));
+      });
+      print(`${what} painted after ${median(times).toFixed(1)} ms (aim: at most 100 ms); longest task ${work.toFixed(1)} ms (aim: at most 50 ms)`);
+    };
+
     await enter(client, 'lena');
     await page.waitForSelector('.conversations', { timeout: 60_000 });
     service.control.sns.setFreeSize(MEMBERS);
@@ -44,26 +44,7 @@ export async function run(print: Print): Promise<void> {
     await client.click('button', 'Group settings');
     await client.see('heading', 'Group settings');
     await measure(`page with ${MEMBERS} members`, 'Members', '.group-users > button:nth-child(20)', 'Group settings');
-  } finally {
-    await client.stop();
-    await service.close();
-    await rm(folder, { recursive: true, force: true, maxRetries: 10, retryDelay: 100 });
-  }
-}
-
-/** The ids of the first ready-made person's friends. */
-async function makePeople(dataDir: string): Promise<string[]> {
-  const record = await SharedRecord.open(dataDir);
-  const { id } = record.accounts.find('lena')!;
-  const friendIds = record.changes.run(() =>
-    Array.from({ length: FRIENDS }, (_, at) => {
-      const friend = record.accounts.add({ name: `friend${at}`, nickname: `Friend ${at}`, passwordHash: '', country: '' })!;
-      record.friends.join(id, friend.id);
-      return friend.id;
-    }),
-  );
-  record.close();
-  return friendIds;
+  });
 }
 
 /**

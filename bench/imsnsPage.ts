@@ -1,5 +1,7 @@
 import type { Page } from 'puppeteer-core';
 import type { ImsnsStore } from '@/im/renderer/store';
+import { enter } from '../test/support/signIn';
+import type { Clients } from './clients';
 
 /** Runs in the page, with the store that its views use. */
 export function inPage<Args extends unknown[], Result>(
@@ -11,8 +13,15 @@ export function inPage<Args extends unknown[], Result>(
   return page.evaluate(`(${work})(${[store, ...args.map((arg) => JSON.stringify(arg))]})`) as Promise<Awaited<Result>>;
 }
 
-/** For `inPage`: ends once messages can be sent, and friends are known. */
-export async function isConnected(store: ImsnsStore): Promise<void> {
+/** The main window of somebody who has just signed in, and can write to friends. */
+export async function openMessaging(clients: Clients, account: string): Promise<Page> {
+  const client = await clients.start(account);
+  await enter(client, account);
+  await inPage(client.main, isConnected);
+  return client.main;
+}
+
+async function isConnected(store: ImsnsStore): Promise<void> {
   while (!store.imLoginFlag || !store.contactList.length) await new Promise((resolve) => setTimeout(resolve, 50));
 }
 

@@ -4,11 +4,10 @@ import { WebSocket } from 'ws';
 import type { LiveJoinRequest } from '@/platform/media/common/liveLine';
 import { LIVE_ROLE } from '@/platform/media/common/lives';
 import { LINE_PATH } from '@/platform/media/common/roomLine';
-import { startService } from '../test/support/built';
 import { testClient } from '../service/testing';
-import { Client } from '../test/support/client';
 import { openLesson } from '../test/support/lesson';
 import { enter, isIn } from '../test/support/signIn';
+import { Clients } from './clients';
 import type { Print } from './report';
 import { longestTask } from './tasks';
 
@@ -18,19 +17,16 @@ const COMING = 10_000;
 
 /** The windows of a lesson into which a crowd comes, with the list of students open. */
 export async function run(print: Print): Promise<void> {
-  const service = await startService({ port: 0 });
-  const { addresses, create, signIn } = testClient(service.address);
-  const clients: Client[] = [];
-  const lines: WebSocket[] = [];
-  try {
+  await Clients.lend(async (clients) => {
+    const service = await clients.serve();
+    const { addresses, create, signIn } = testClient(service.address);
     const tokens: string[] = [];
     for (let at = 0; at < STUDENTS; at++) {
       await create(`student${at}`, `${String.fromCodePoint(0x4e00 + at * 7)} Student ${at}`);
       tokens.push((await signIn(`student${at}`, 'long enough')).accessToken);
     }
     const enterLesson = async (account: string, name: string, role: 'creator' | 'student'): Promise<Page> => {
-      const client = await Client.start({ service: service.address });
-      clients.push(client);
+      const client = await clients.start(account);
       await enter(client, account);
       await isIn(client, name);
       const page = await openLesson(client, role, lesson);
@@ -43,6 +39,7 @@ export async function run(print: Print): Promise<void> {
     const tutor = await enterLesson('lena', 'Lena Brook', 'creator');
     const student = await enterLesson('mei', 'Mei Rivers', 'student');
 
+    const lines: WebSocket[] = [];
     const come = async () => {
       for (const [at, accessToken] of tokens.entries()) {
         const line = new WebSocket(addresses.liveUrl.replace('http', 'ws') + LINE_PATH);
@@ -58,13 +55,11 @@ export async function run(print: Print): Promise<void> {
       }
     };
     let ofStudent = 0;
-    const ofTutor = await longestTask(tutor, async () => (ofStudent = await longestTask(student, come)));
+    const ofTutor = await longestTask(tutor, async () => (ofStudent = await longestTask(student, come))).finally(() => {
+      for (const line of lines) line.terminate();
+    });
     for (const [window, longest] of [['tutor', ofTutor] as const, ['student', ofStudent] as const]) {
       print(`longest task of the ${window}'s window while ${STUDENTS} students come in: ${longest.toFixed(1)} ms (aim: at most 50 ms)`);
     }
-  } finally {
-    for (const line of lines) line.terminate();
-    for (const client of clients) await client.close();
-    await service.close();
-  }
+  });
 }
