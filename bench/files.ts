@@ -36,17 +36,20 @@ export async function run(print: Print): Promise<void> {
     await carry(lena, omar, file);
     await carry(omar, lena, file);
     const heap = await heapOf(lena);
-    const times: number[] = [];
+    const transferBare = await bareTransfer(service, dataDir, file);
+    const [times, bare]: [number[], number[]] = [[], []];
+    // In turns: what else the machine does slows both.
     for (let round = 0; round < FILES; round++) {
       times.push(await carry(lena, omar, file));
       await carry(omar, lena, file);
+      bare.push(await transferBare());
     }
     print(
       compare({
         measure: 'a 9 MB file, from the pick in one client to the disk of the other, encrypted',
         value: median(times),
         against: 'bare upload and download of it through the service',
-        baseline: await bareTransfer(service, dataDir, file),
+        baseline: median(bare),
         unit: 'ms',
         aim: { times: 1.5 },
       }),
@@ -71,7 +74,8 @@ async function carry(from: Page, to: Page, file: string): Promise<number> {
   return (await arrived) - (await picked);
 }
 
-async function bareTransfer({ address }: Service, dataDir: string, file: string): Promise<number> {
+/** Gives the milliseconds that each transfer takes. */
+async function bareTransfer({ address }: Service, dataDir: string, file: string): Promise<() => Promise<number>> {
   const client = testClient(address);
   const { userId, accessToken } = await client.signIn('lena');
   const record = await SharedRecord.open(dataDir);
@@ -85,8 +89,7 @@ async function bareTransfer({ address }: Service, dataDir: string, file: string)
   });
   const headers = { cookie: login.headers.get('set-cookie')! };
   const signature = createHash('sha256').update(await readFile(file)).digest('hex');
-  const times: number[] = [];
-  for (let round = 0; round < FILES; round++) {
+  return async () => {
     const start = performance.now();
     const form = new FormData();
     for (const [name, value] of Object.entries({ signature, uID: userId, mcode })) form.set(name, value);
@@ -95,9 +98,8 @@ async function bareTransfer({ address }: Service, dataDir: string, file: string)
     const { url } = (await upload.json()) as { url: string };
     const download = await fetch(`${url}?${new URLSearchParams({ userid: userId, mcode })}`, { headers });
     await pipeline(Readable.fromWeb(download.body! as never), createWriteStream(`${file}.copy`));
-    times.push(performance.now() - start);
-  }
-  return median(times);
+    return performance.now() - start;
+  };
 }
 
 /** The same chat, first with texts and then with photos as its newest messages. */
