@@ -8,7 +8,7 @@ import type { ElementHandle, Page } from 'puppeteer-core';
 import { MTS_DOWNLOAD_STATUS } from '@/im/common/messageValues';
 import type { ImsnsStore } from '@/im/renderer/store';
 import type { Service } from '../test/support/built';
-import { issueMCode } from '../service/im/secrets';
+import { filesLogin } from '../service/mts/testing';
 import { SharedRecord } from '../service/record';
 import { testClient } from '../service/testing';
 import { Clients } from './clients';
@@ -76,18 +76,10 @@ async function carry(from: Page, to: Page, file: string): Promise<number> {
 
 /** Gives the milliseconds that each transfer takes. */
 async function bareTransfer({ address }: Service, dataDir: string, file: string): Promise<() => Promise<number>> {
-  const client = testClient(address);
-  const { userId, accessToken } = await client.signIn('lena');
   const record = await SharedRecord.open(dataDir);
-  const mcode = issueMCode(record, userId);
+  const { base, userId, mcode, cookie } = await filesLogin(testClient(address), record, 'lena');
   record.close();
-  const base = client.addresses.mtsServerUrl;
-  const login = await fetch(`${base}/login?userid=${userId}`, {
-    method: 'POST',
-    headers: { 'content-type': 'application/json' },
-    body: JSON.stringify({ access_token: accessToken }),
-  });
-  const headers = { cookie: login.headers.get('set-cookie')! };
+  const headers = { cookie };
   const signature = createHash('sha256').update(await readFile(file)).digest('hex');
   return async () => {
     const start = performance.now();

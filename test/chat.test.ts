@@ -1,7 +1,7 @@
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { testClient } from '../service/testing';
-import { openChat, read, startWith, typed, until, write } from './support/chat';
+import { openChat, press, read, startWith, typed, until, write } from './support/chat';
 import type { Client } from './support/client';
 import { snsClient } from './support/snsClient';
 import { World } from './support/world';
@@ -42,8 +42,8 @@ test('people write to each other, read back after a restart, and find what they 
   const [first, omar] = await Promise.all([startWith(world, 'lena'), startWith(world, 'omar')]);
   const notices = await hearNotices(first);
   // Pressed once more, the button leads to the same page.
-  for (let press = 0; press < 2; press++) {
-    await (await omar.see('button', 'Contacts')).press('Enter');
+  for (let round = 0; round < 2; round++) {
+    await press(omar, 'button', 'Contacts');
     await omar.see('button', 'Lena Brook');
   }
   await openChat(omar, 'Lena Brook');
@@ -113,8 +113,8 @@ test('a refused privacy choice goes back and is told, and leaves the others alon
   await post('IFriend/updateUserSNSInfo', { privacySetFlags: '10101010' });
   // The page doesn't get to know the others at first.
   world.service.control.fault({ path: '/sns/SNS/client/IFriend/getUserSNSInfo', status: 500, times: 1 });
-  await (await client.see('button', 'More pages')).press('Enter');
-  await (await client.see('button', 'Settings')).press('Enter');
+  await press(client, 'button', 'More pages');
+  await press(client, 'button', 'Settings');
   const choice = await client.main.waitForSelector('aria/Find me via account ID[role="checkbox"]');
   const isOn = () => choice!.evaluate((box) => (box as HTMLInputElement).checked);
   await until(async () => expect(await isOn()).toBe(true));
@@ -131,7 +131,6 @@ test('a refused privacy choice goes back and is told, and leaves the others alon
 test('whatever closes gives the cursor back: to the box of the chat, or to the drawer that it lay over', async () => {
   const [lena, omar] = await Promise.all([startWith(world, 'lena'), startWith(world, 'omar')]);
   const { keyboard } = lena.main;
-  const press = async (client: Client, role: string, name: string) => (await client.see(role, name)).press('Enter');
   /** The focus is on the button of this name. */
   const isOn = (name: string) =>
     until(async () => expect(await lena.main.evaluate(() => document.activeElement!.ariaLabel ?? document.activeElement!.textContent)).toBe(name));

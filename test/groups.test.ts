@@ -1,28 +1,17 @@
-import { expect, test, vi } from 'vitest';
-import { write } from './support/chat';
+import { expect, test } from 'vitest';
+import { press, startWith, until, write } from './support/chat';
 import type { Client } from './support/client';
-import { enter } from './support/signIn';
+import { reads } from './support/waiting';
 import { World } from './support/world';
 
 const world = new World();
 
-async function startWith(account: string): Promise<Client> {
-  const client = await world.start();
-  await enter(client, account);
-  await client.see('heading', 'Messages');
-  return client;
-}
-
-const until = (check: () => Promise<void>) => vi.waitFor(check, { timeout: 30_000, interval: 50 });
-/** A drawer may lie over the button. */
-const press = async (client: Client, role: string, name: string) => (await client.see(role, name)).press('Enter');
 const openFirst = async ({ main }: Client) => (await main.waitForSelector('.conversation > button'))!.press('Enter');
-const reads = (client: Client, text: string) => client.main.waitForSelector(`text/${text}`, { visible: true, timeout: 20_000 });
 const conversations = ({ main }: Client) =>
   main.$$eval('.conversation-name > span:first-child', (names) => names.map(({ textContent }) => textContent));
 
 test('friends of two sites have a group, whose windows follow each change, until the last one leaves', async () => {
-  const [lena, mei, atHome] = await Promise.all(['lena', 'mei', 'omar'].map(startWith)) as [Client, Client, Client];
+  const [lena, mei, atHome] = await Promise.all(['lena', 'mei', 'omar'].map((account) => startWith(world, account))) as [Client, Client, Client];
   world.service.control.accounts.move('omar', 'BR');
   const omar = await world.restart(atHome);
   await omar.click('button', 'AGREE');
@@ -53,7 +42,7 @@ test('friends of two sites have a group, whose windows follow each change, until
   expect(lines.filter((line) => line.startsWith('You invited'))).toEqual(['You invited Mei Rivers and Omar Fields to the group chat.']);
 
   await write(mei, 'Who begins?');
-  await reads(lena, 'Who begins?');
+  await reads(lena.main, 'Who begins?');
   const meisPicture = () => lena.main.$eval('[role="log"] [aria-label="Mei Rivers"] img', (img) => img.getAttribute('src'));
   const picture = await meisPicture();
   await lena.main.click('.group-manage-row');
@@ -62,10 +51,10 @@ test('friends of two sites have a group, whose windows follow each change, until
   await lena.see('heading', 'Remove members');
   await (await lena.main.waitForSelector('.member-choice ::-p-aria(Mei Rivers)'))!.press('Enter');
   await press(lena, 'button', 'OK');
-  await reads(omar, '2 people');
-  await reads(lena, '(2)');
+  await reads(omar.main, '2 people');
+  await reads(lena.main, '(2)');
   await until(async () => expect(await meisPicture()).toBe(picture));
-  await reads(mei, 'Lena Brook removed you from the group');
+  await reads(mei.main, 'Lena Brook removed you from the group');
   expect(await mei.main.$('[role="textbox"]')).toBeNull();
 
   // Over two sites the manager has to agree to whom a member brings.
@@ -75,16 +64,16 @@ test('friends of two sites have a group, whose windows follow each change, until
   await omar.click('textbox', 'The group admin needs to approve invitations before new members can join the group. Add a reason for inviting them.');
   await omar.main.keyboard.type('She has learned it');
   await omar.main.keyboard.press('Enter');
-  await reads(lena, 'Mei Rivers applied to join Chess club');
+  await reads(lena.main, 'Mei Rivers applied to join Chess club');
   await openFirst(lena);
-  await reads(lena, 'Reason: She has learned it');
+  await reads(lena.main, 'Reason: She has learned it');
   await press(lena, 'button', 'ACCEPT');
-  await reads(lena, 'ACCEPTED');
-  await reads(mei, 'Omar Fields invited you to join the group');
+  await reads(lena.main, 'ACCEPTED');
+  await reads(mei.main, 'Omar Fields invited you to join the group');
   await mei.see('textbox', 'Write something');
-  await reads(omar, 'You invited Mei Rivers to the group chat.');
+  await reads(omar.main, 'You invited Mei Rivers to the group chat.');
 
-  await reads(lena, 'Omar Fields invited Mei Rivers to join the group');
+  await reads(lena.main, 'Omar Fields invited Mei Rivers to join the group');
   await openFirst(lena);
   await press(mei, 'button', 'Group settings');
   await press(lena, 'button', 'Group settings');

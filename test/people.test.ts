@@ -1,8 +1,9 @@
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { READY_MADE_PASSWORD } from '../service/record';
 import { testClient } from '../service/testing';
+import { press, startWith, until, write } from './support/chat';
 import type { Client } from './support/client';
-import { enter } from './support/signIn';
+import { reads } from './support/waiting';
 import { World } from './support/world';
 
 const world = new World();
@@ -10,19 +11,9 @@ const world = new World();
 /** Somebody new, who is a friend of the ready-made people only. */
 async function newcomer(account: string, nickname: string): Promise<Client> {
   await testClient(world.service.address).create(account, nickname, READY_MADE_PASSWORD);
-  const client = await world.start();
-  await enter(client, account);
-  await client.see('heading', 'Messages');
-  return client;
+  return startWith(world, account);
 }
 
-const until = (check: () => Promise<void>) => vi.waitFor(check, { timeout: 30_000, interval: 50 });
-const press = async (client: Client, role: string, name: string) => (await client.see(role, name)).press('Enter');
-const write = async ({ main }: Client, text: string) => {
-  await main.keyboard.type(text);
-  await main.keyboard.press('Enter');
-};
-const reads = (client: Client, text: string) => client.main.waitForSelector(`text/${text}`, { visible: true, timeout: 20_000 });
 const focusOn = async (client: Client, role: string, name: string) => {
   const element = await client.see(role, name);
   await until(async () => expect(await element.evaluate((each) => each === document.activeElement)).toBe(true));
@@ -47,9 +38,9 @@ test('people find each other, are friends with a chat at once, get names of the 
   await ask(ben, 'ada@mail.example', 'We met at the library');
   await press(ada, 'button', 'Contacts 1');
   await press(ada, 'link', 'New invites 1');
-  await reads(ada, 'We met at the library');
+  await reads(ada.main, 'We met at the library');
   await press(ada, 'button', 'ACCEPT');
-  await reads(ada, 'ACCEPTED');
+  await reads(ada.main, 'ACCEPTED');
   await until(async () => expect(await conversations(ben)).toEqual(['Ada Swift']));
 
   await press(ada, 'button', 'Ben Stone');
@@ -66,7 +57,7 @@ test('people find each other, are friends with a chat at once, get names of the 
   await (await ben.main.waitForSelector('.conversation > button'))!.press('Enter');
   await press(ben, 'button', 'Ada Swift');
   await press(ben, 'button', 'Delete contact');
-  await reads(ben, 'Chat history with Ada Swift will also be deleted.');
+  await reads(ben.main, 'Chat history with Ada Swift will also be deleted.');
   await press(ben, 'button', 'OK');
   await until(async () => expect([await conversations(ben), await conversations(again)]).toEqual([[], []]));
   await ask(ben, 'ada@mail.example', 'Sorry');
@@ -87,7 +78,7 @@ test('friends on two sites agree about each other, though the service is away wh
   await press(brazilian, 'menuitem', 'Add contact');
   await focusOn(brazilian, 'textbox', 'Enter phone number or email');
   await write(brazilian, 'ada');
-  await reads(brazilian, 'Network error. Check your network settings.');
+  await reads(brazilian.main, 'Network error. Check your network settings.');
   await brazilian.main.keyboard.press('Enter');
   await brazilian.see('heading', 'Add as contact');
   control.fault({ path: '/sns/SNS/client/IFriend/addFriend', refuse: true, times: 1 });

@@ -9,6 +9,17 @@ const world = new MeetingPeople();
 const { open } = world;
 afterEach(() => vi.useRealTimers());
 
+/** The first one is the host. */
+async function meetOfThree() {
+  const [lena, omar, mei] = [open('lena'), open('omar'), open('mei')];
+  const meeting = await lena.create({ invited: [omar.userId, mei.userId] });
+  const { participantCode: code } = meeting.conferenceSettings;
+  await lena.join(meeting);
+  await omar.join(meeting, { code });
+  await mei.join(meeting, { code });
+  return { lena, omar, mei, meeting, code };
+}
+
 describe('who gets in', () => {
   const [NO_CODE, WRONG, PIN, HOST] = ['', '000000', 'participantCode', 'chairmanCode'] as const;
 
@@ -308,12 +319,7 @@ describe('in a meeting', () => {
   });
 
   test('nobody loses the place with the line or the service, and what has changed meanwhile is told afterwards', async () => {
-    const [lena, omar, mei] = [open('lena'), open('omar'), open('mei')];
-    const meeting = await lena.create({ invited: [omar.userId, mei.userId] });
-    const { participantCode: code } = meeting.conferenceSettings;
-    await lena.join(meeting);
-    await omar.join(meeting, { code });
-    await mei.join(meeting, { code });
+    const { lena, omar, mei } = await meetOfThree();
     const uids = lena.conference.getUserList().map(({ mediaUid }) => mediaUid);
 
     const restart = await world.stopService();
@@ -386,12 +392,7 @@ describe('in a meeting', () => {
   });
 
   test('a closed window is gone at once; a killed client keeps its place until its person joins again', async () => {
-    const [lena, omar, mei] = [open('lena'), open('omar'), open('mei')];
-    const meeting = await lena.create({ invited: [omar.userId, mei.userId] });
-    const { participantCode: code } = meeting.conferenceSettings;
-    await lena.join(meeting);
-    await omar.join(meeting, { code });
-    await mei.join(meeting, { code });
+    const { lena, omar, mei, meeting, code } = await meetOfThree();
     mei.page.close();
     await soon(() => expect(lena.list).toEqual([lena.userId, omar.userId]));
 

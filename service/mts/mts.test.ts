@@ -4,9 +4,9 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { startService, type Service } from '../index';
-import { issueMCode } from '../im/secrets';
 import { SharedRecord } from '../record';
 import { testClient } from '../testing';
+import { filesLogin } from './testing';
 
 let folder: string;
 let service: Service;
@@ -27,15 +27,7 @@ afterEach(async () => {
 
 /** A client of the server as a signed-in person has it. */
 async function open(name: string) {
-  const { userId, accessToken } = await client.signIn(name);
-  const mcode = issueMCode(record, userId);
-  const base = client.addresses.mtsServerUrl;
-  const login = await fetch(`${base}/login?userid=${userId}`, {
-    method: 'POST',
-    headers: { 'content-type': 'application/json' },
-    body: JSON.stringify({ access_token: accessToken }),
-  });
-  const cookie = login.headers.get('set-cookie') ?? '';
+  const { base, userId, mcode, cookie } = await filesLogin(client, record, name);
   const read = async (response: Response) => (await response.json()) as { res: number; url: string; mid: string };
   return {
     userId,

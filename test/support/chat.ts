@@ -13,10 +13,13 @@ export async function startWith(world: World, account: string, options?: ClientO
   return client;
 }
 
+/** By keyboard: something may lie over it. */
+export const press = async (client: Client, role: string, name: string) => (await client.see(role, name)).press('Enter');
+
 /** Opens the chat with a friend from the contacts, by keyboard. */
 export async function openChat(client: Client, name: string): Promise<void> {
-  await (await client.see('button', 'Contacts')).press('Enter');
-  await (await client.see('button', name)).press('Enter');
+  await press(client, 'button', 'Contacts');
+  await press(client, 'button', name);
   await client.see('heading', name);
   await until(async () => expect(await typed(client)).toBeDefined());
 }

@@ -93,6 +93,15 @@ async function signIn(account = world.me): Promise<void> {
   await messaging.signIn();
 }
 
+/** The user has just signed in and opened the chat with a friend. */
+async function chatWithAnn() {
+  const ann = friend('Ann');
+  await signIn();
+  const chat = { chatType: 'chat', id: ann.userId } as const;
+  await world.store.openConversation(chat);
+  return { ann, chat };
+}
+
 const until = <T>(check: () => T | Promise<T>) => vi.waitFor(check, { timeout: 15_000, interval: 20 });
 const history = async (id: string) =>
   (await world.database.queryMessagesBefore(id, 1000)).reverse().map(({ msg_content }) => msg_content);
@@ -230,10 +239,7 @@ test('messages wait for a database that can not be written, and are stored once'
 });
 
 test('a connection that breaks again and again loses nothing, repeats nothing and keeps the order, both ways', async () => {
-  const ann = friend('Ann');
-  await signIn();
-  const chat = { chatType: 'chat', id: ann.userId } as const;
-  await world.store.openConversation(chat);
+  const { ann, chat } = await chatWithAnn();
   for (const text of numbers(200)) {
     ann.send(text, world.me.id);
     await world.store.sendText(chat, `my ${text}`);
@@ -368,10 +374,7 @@ test('what another device of the person has fetched comes here too, also when no
 });
 
 test('a text without an answer turns failed in the chat and in the history, and a late answer still counts', async () => {
-  const ann = friend('Ann');
-  await signIn();
-  const chat = { chatType: 'chat', id: ann.userId } as const;
-  await world.store.openConversation(chat);
+  const { ann, chat } = await chatWithAnn();
   const both = async () => [shown(), (await world.database.queryMessagesBefore(ann.userId, 1))[0]!.send_msg_status];
   // Nobody takes it over.
   const waiting = vi.spyOn(world.social.contacts, 'waittingFetchContact').mockReturnValue(new Promise(() => undefined));
@@ -433,10 +436,7 @@ test('only who wrote a message or manages its group takes it back, and only its 
 });
 
 test('the user takes a text back on both sides, and can write it anew', async () => {
-  const ann = friend('Ann');
-  await signIn();
-  const chat = { chatType: 'chat', id: ann.userId } as const;
-  await world.store.openConversation(chat);
+  const { ann, chat } = await chatWithAnn();
   await world.store.sendText(chat, 'oops');
   await until(() => expect(shown()).toEqual([['oops', SEND_SUCCESS]]));
   const id = world.store.messageList[0]!.msg_id!;
@@ -450,10 +450,7 @@ test('the user takes a text back on both sides, and can write it anew', async ()
 });
 
 test('what was cut off from its answers is right after the next sign-in: recalled, sent, or deleted as before', async () => {
-  const ann = friend('Ann');
-  await signIn();
-  const chat = { chatType: 'chat', id: ann.userId } as const;
-  await world.store.openConversation(chat);
+  const { ann, chat } = await chatWithAnn();
   await world.store.sendText(chat, 'oops');
   await until(() => expect(shown()).toEqual([['oops', SEND_SUCCESS]]));
   const recalled = world.store.messageList[0]!.msg_id!;
