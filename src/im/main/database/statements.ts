@@ -11,7 +11,7 @@ export type Statements<S> = {
 
 type Values<T extends Table> = { readonly [C in Column<T>]?: Value };
 
-/** Writes a record's fields into the columns that the list names for them. */
+/** Writes a record's fields into the columns that the list names for them. `REPLACE` empties all others of a stored row. */
 export function write<T extends Table>(
   db: Connection,
   kind: 'INSERT' | 'REPLACE',
