@@ -7,6 +7,7 @@ export default defineConfig({
   resolve: { alias: { '@': fileURLToPath(new URL('./src', import.meta.url)) } },
   test: {
     silent: 'passed-only',
+    setupFiles: './test/support/patience.ts',
     // The service's pages look as they do for people.
     css: { include: [/service\/pages\//] },
     reporters: ['default', './test/support/secondTries.ts'],

@@ -205,7 +205,7 @@ test('what a notice tells is fetched again until the server answers, also after 
   hooks.before = () => new Error('away');
   world.forget();
   notify({ FriendListChangeNotify: {}, UserInfoChangeNotify: { UID: ada!.id } });
-  await vi.waitFor(async () => expect((await database.queryVersion('push_notices'))[0]?.version).toContain('UserInfo'));
+  await vi.waitFor(async () => expect((await database.queryVersion('push_notices'))[0]?.version).toMatch(/FriendList.*UserInfo|UserInfo.*FriendList/));
   social.logout();
   hooks.before = undefined;
   await social.login();
