@@ -176,7 +176,8 @@ export async function socialWorld() {
       await server.close();
       record.close();
       await endDatabase();
-      await rm(folder, { recursive: true });
+      // What was under way may still write.
+      await rm(folder, { recursive: true, maxRetries: 10, retryDelay: 100 });
     },
   };
 }

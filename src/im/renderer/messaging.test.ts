@@ -355,7 +355,9 @@ test('a recall never overtakes its message, which waited for the contacts', asyn
   await new Promise((resolve) => setTimeout(resolve, 100));
   calls = {};
   release();
-  await until(async () => expect(await history(bob.userId)).toEqual(['Bob recalled a message']));
+  // The new friend's greeting may be there, too.
+  await until(async () => expect(await history(bob.userId)).toContain('Bob recalled a message'));
+  expect(await history(bob.userId)).not.toContain('oops');
 });
 
 test('what another device of the person has fetched comes here too, also when nothing had come before', async () => {
