@@ -1,9 +1,9 @@
 import { createHmac } from 'node:crypto';
 import { RESULT_CODE, TUTOR_AGREEMENT } from '@/classroom/common/records';
 import { pictureTypeOf } from '@/common/pictureType';
+import { isMinor } from '@/framework/common/account';
 import { textsIn } from '../langs';
 import type { AgreementKey } from '../record';
-import { isChild } from '../record/accounts';
 import { Refusal } from '../refusal';
 import type { Call, Operations } from './call';
 import { isUnderReview, TRIAL } from './school';
@@ -72,7 +72,7 @@ const cipherId = ({ context, userId }: Call) =>
 /** The way to teaching: agreement, identity, certificates. */
 export const applicationOperations: Operations = {
   [`GET ${SCHOOL}/v1/teacher/applicable`](call) {
-    if (!isChild(call.account)) return { applicable: true, ...needsOf(call) };
+    if (!isMinor(call.account.ageGroup)) return { applicable: true, ...needsOf(call) };
     return { applicable: false, reason: CHILD_ACCOUNT, reasonDescrption: textsIn(call.language)['tutor.noChildren'], ...needsOf(call) };
   },
 
@@ -86,7 +86,7 @@ export const applicationOperations: Operations = {
   }),
 
   [`POST ${SCHOOL}/v2/teacher/application`](call) {
-    if (isChild(call.account) || needsOf(call).needSignAgreement) throw refusal('This user may not apply, or not yet');
+    if (isMinor(call.account.ageGroup) || needsOf(call).needSignAgreement) throw refusal('This user may not apply, or not yet');
     return call.text('trialStatus') === '1' ? startTrial(call) : applyFormally(call);
   },
 

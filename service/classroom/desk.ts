@@ -1,13 +1,13 @@
 import { CourseType } from '@/classroom/common/classroomEnums';
 import { LESSON_STATUS } from '@/classroom/common/records';
 import type { ServiceAddresses } from '@/common/serviceAddresses';
+import { isMinor } from '@/framework/common/account';
 import chalkboard from '@phosphor-icons/core/assets/duotone/chalkboard-teacher-duotone.svg?raw';
 import camera from '@phosphor-icons/core/assets/duotone/video-camera-duotone.svg?raw';
 import type { Method } from '../clientApi/call';
 import { RESULT } from '../clientApi/codes';
 import { hasRefusedWords } from '../clientApi/nickname';
 import { pageLanguage } from '../langs';
-import { isChild } from '../record/accounts';
 import { Refusal } from '../refusal';
 import { describeCourse, describeLesson } from './describe';
 import { templateLayout } from '../team/templates';
@@ -83,7 +83,7 @@ export function deskMethods(school: School): Record<string, Method> {
     'client.getTabDetail'(call) {
       const account = call.account();
       // Children have no meetings of their own.
-      const hasMeetings = !isChild(account);
+      const hasMeetings = !isMinor(account.ageGroup);
       const language = String(call.sign().locale);
       const uri = call.text('uri');
       if (uri === 'teamtemplates') return { layoutData: [templateLayout(call.context.addresses, pageLanguage(language))] };

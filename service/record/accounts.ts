@@ -50,9 +50,6 @@ export interface AccountRow {
   analytics: string;
 }
 
-/** What a child may do is less everywhere. */
-export const isChild = ({ ageGroup }: Pick<Account, 'ageGroup'>) => ageGroup === 1 || ageGroup === 2;
-
 export function toAccount(row: AccountRow): Account {
   return {
     id: row.id,
