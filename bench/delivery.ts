@@ -17,10 +17,10 @@ export async function run(print: Print): Promise<void> {
     const times: number[] = [];
     // The first ones set up the chat on both sides.
     for (let round = -10; round < ROUNDS; round++) {
-      const arrived = inPage(omar, arrivalOf, String(round));
+      await inPage(omar, listen, String(round));
       const sent = await inPage(lena, send, receiver, String(round));
-      if (round >= 0) times.push((await arrived) - sent);
-      else await arrived;
+      const there = await inPage(omar, arrival);
+      if (round >= 0) times.push(there - sent);
     }
     print(
       compare({
@@ -41,8 +41,12 @@ function send(store: ImsnsStore, id: string, text: string): number {
   return time;
 }
 
-function arrivalOf(store: ImsnsStore, text: string): Promise<number> {
-  return new Promise((resolve) => {
+/** In the receiver's page, between its two calls. */
+declare let arrived: Promise<number>;
+
+/** Ends once the page listens: the text may be there before the next call is. */
+function listen(store: ImsnsStore, text: string): void {
+  arrived = new Promise((resolve) => {
     const stop = store.$onAction(({ after }) => {
       after(() => {
         if (store.conversationListSpec[0]?.lastMessage !== text) return;
@@ -52,6 +56,8 @@ function arrivalOf(store: ImsnsStore, text: string): Promise<number> {
     });
   });
 }
+
+const arrival = (): Promise<number> => arrived;
 
 async function bareEcho(): Promise<number> {
   const server = new WebSocketServer({ host: '127.0.0.1', port: 0 });
