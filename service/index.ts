@@ -45,6 +45,8 @@ import { webServer } from './web';
 export interface ServiceOptions {
   /** 0 takes any free one. */
   port?: number;
+  /** Where clients reach it if something lies between; without a slash at its end. */
+  address?: string;
   /** Where the record is kept; in memory when left out. */
   dataDir?: string;
   /** Offers `control` over HTTP, below /control/. For tests. */
@@ -83,7 +85,7 @@ export async function startService(options: ServiceOptions = {}): Promise<Servic
     received,
     relay,
     get addresses() {
-      return serviceAddresses(address);
+      return serviceAddresses(options.address ?? address);
     },
   };
   const lives = new Lives(context, school, dataDir);

@@ -25,6 +25,16 @@ test('a web site whose name leads to this computer is told nothing', async () =>
   expect(await Promise.all(hosts.map(statusFor))).toEqual([401, 401, 421, 421]);
 });
 
+test('clients are led on where they came from, and all else is under the address that the service was given', async () => {
+  const far = await startService({ port: 0, address: 'http://127.0.0.1:9' });
+  const { port } = new URL(far.address);
+  const { signIn, api, addresses } = testClient(`http://localhost:${port}`);
+  expect(await (await fetch(addresses.trsServerUrl)).json()).toMatchObject({ address: `ws://localhost:${port}/im/messages` });
+  const { userInfo } = await api('client.userinfo', { accessToken: (await signIn('lena')).accessToken });
+  expect((userInfo as { portraitIcon: string }).portraitIcon).toContain('http://127.0.0.1:9/');
+  await far.close();
+});
+
 test('what clients have sent is shown to whoever can read the service’s folder', async () => {
   const dataDir = await mkdtemp(join(tmpdir(), 'orvane-service-'));
   const { address, close } = await startService({ port: 0, dataDir });

@@ -9,17 +9,20 @@ const WRONG_REQUEST = 4004;
 
 const paths = new WeakMap<Server, Map<string, WebSocketServer>>();
 
-/** Takes WebSockets at a path below the server's prefix. They end with the service. `url`: path and query, below the prefix. */
+/**
+ * Takes WebSockets at a path below the server's prefix. They end with the service. `url`: path and query, below the prefix;
+ * `host`: under which the client has reached the service.
+ */
 export function serveSockets(
   app: FastifyInstance,
   path: string,
   maxPayload: number,
-  connected: (socket: WebSocket, url: string) => void,
+  connected: (socket: WebSocket, url: string, host: string) => void,
 ): void {
   const sockets = new WebSocketServer({ noServer: true, maxPayload });
-  sockets.on('connection', (socket, { url = '' }) => {
+  sockets.on('connection', (socket, { url = '', headers: { host = '' } }) => {
     socket.on('error', () => socket.terminate());
-    connected(socket, url.slice(app.prefix.length));
+    connected(socket, url.slice(app.prefix.length), host);
   });
   app.addHook('preClose', (next) => {
     for (const socket of sockets.clients) socket.terminate();

@@ -19,11 +19,7 @@ export function imServer(context: ServiceContext): FastifyPluginCallback {
     serveSockets(app, PATH, 8 * LARGEST_BODY, (socket) => server.serve(socket));
 
     for (const path of ['/TRSServer/GetRoute', '/TRSServer/v2/GetRoute']) {
-      app.get(path, (): LookupAnswer => {
-        const address = new URL(app.prefix + PATH, context.addresses.STORE);
-        address.protocol = 'ws:';
-        return { resultCode: 0, address: address.href };
-      });
+      app.get(path, ({ host }): LookupAnswer => ({ resultCode: 0, address: `ws://${host}${app.prefix}${PATH}` }));
     }
     done();
   };

@@ -51,13 +51,13 @@ export function liveServer(context: ServiceContext, school: School, lives: Lives
         for (const { line } of places) if (line?.session === session) line.close(SESSION_ENDED);
     });
 
-    serveSockets(app, LINE_PATH, LONGEST_REQUEST, (socket) =>
+    serveSockets(app, LINE_PATH, LONGEST_REQUEST, (socket, _url, host) =>
       serveRoomLine<Guest, LiveLineNotice>(socket, {
         join(request, line) {
           let guest: Guest | undefined;
           const joined = answer(() => {
             lives.refusals.check('join');
-            guest = entrance.join(request, line);
+            guest = entrance.join(request, line, `http://${host}${app.prefix}`);
             const iceServers = iceServersOf(context.relay, guest.place.participant.participantId);
             return { code: LIVE_CODE.OK, result: { ...describeRoom(lives, guest), iceServers } };
           });

@@ -21,11 +21,12 @@ const LOWEST_VERSION = '1.0';
 export interface Guest {
   room: Room;
   place: Place;
+  /** The live server's address, as this client reaches it. */
+  server: string;
 }
 
-interface Newcomer {
+interface Newcomer extends Pick<Guest, 'room' | 'server'> {
   account: Account;
-  room: Room;
   line: Line;
   request: Partial<LiveJoinRequest>;
 }
@@ -38,7 +39,7 @@ export class Entrance {
     private readonly lives: Lives,
   ) {}
 
-  join(request: Partial<LiveJoinRequest>, line: Line): Guest {
+  join(request: Partial<LiveJoinRequest>, line: Line, server: string): Guest {
     const { sessions, accounts } = this.context.record;
     const holder = sessions.tokenHolder(text(request.accessToken));
     const account = holder && accounts.get(holder.userId);
@@ -52,7 +53,7 @@ export class Entrance {
     const isWelcome = course && (teaches ? mayTeach(this.school, course, account.id) : courses.isFor(course, account.id));
     if (!isWelcome) throw new Refusal(NO_ROOM, 'There is no such lesson for this user');
     const room = this.lives.open(lesson.roomId);
-    const newcomer = { account, room, line, request };
+    const newcomer = { account, room, server, line, request };
     if (request.mediaUid !== undefined) return this.#comeBack(newcomer, number(request.mediaUid));
 
     if (isNewer(LOWEST_VERSION, text(request.version))) throw new Refusal(CLIENT_TOO_OLD, 'The client is too old');
@@ -70,12 +71,12 @@ export class Entrance {
     return guest;
   }
 
-  #comeBack({ account, room, line, request }: Newcomer, uid: number): Guest {
+  #comeBack({ account, room, server, line, request }: Newcomer, uid: number): Guest {
     const place = room.place(uid);
     if (place?.participant.participantId === account.id) {
       room.resume(place, line);
       room.changeDevices(place, devicesOf(request));
-      return { room, place };
+      return { room, place, server };
     }
     const other = room.ofUser(account.id);
     if (other) line.notify(kickOff(other));
@@ -83,7 +84,7 @@ export class Entrance {
     throw new Refusal(NO_ROOM, 'The place is not kept any more');
   }
 
-  #enter({ account, room, line, request }: Newcomer): Guest {
+  #enter({ account, room, server, line, request }: Newcomer): Guest {
     const deviceId = text(request.deviceId);
     const device = { deviceType: text(request.deviceType), terminalType: text(request.terminalType) };
     const earlier = room.ofUser(account.id);
@@ -104,7 +105,7 @@ export class Entrance {
     const place = room.add(person, device, line);
     if (isOther) earlier?.line?.notify(kickOff(place));
     earlier?.line?.close(REPLACED);
-    return { room, place };
+    return { room, place, server };
   }
 }
 

@@ -34,7 +34,7 @@ export class Lives {
       const lesson = room && school.lessons.ofRoom(room.id);
       return lesson?.isRecorded ? this.recorded.record(lesson.id) : undefined;
     };
-    this.streams = new Streams(context.record.secret('live'), () => context.addresses.liveUrl, record);
+    this.streams = new Streams(context.record.secret('live'), record);
   }
 
   /** Those who were in a lesson when the service ended are awaited. */

@@ -10,8 +10,8 @@ import { stageHandlers } from './stage';
 
 const LONGEST_STATE = 1000;
 
-export function describeStreams({ streams }: Lives, { room, place }: Guest) {
-  const cdnLiveInfos = room.live ? streams.describe(room.live.liveId, place.isTutor ? place.uid : undefined) : [];
+export function describeStreams({ streams }: Lives, { room, place, server }: Guest) {
+  const cdnLiveInfos = room.live ? streams.describe(room.live.liveId, server, place.isTutor ? place.uid : undefined) : [];
   return { cdnLive: { cdnLiveInfos } };
 }
 

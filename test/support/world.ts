@@ -2,18 +2,19 @@ import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach } from 'vitest';
-import type { ServiceOptions } from '../../service';
-import { startService, type Service } from './built';
+import { startService, type Service, type TestServiceOptions } from './built';
 import { Client, type ClientOptions } from './client';
 import { holdPort } from './holdPort';
+import { Network } from './network';
 
 /** For each test of a file a service of its own, and the clients that the test starts; both end with it. */
 export class World {
   service!: Service;
   #dataDir!: string;
   readonly #clients = new Set<Client>();
+  readonly #networks = new Set<Network>();
 
-  constructor(private readonly options: Pick<ServiceOptions, 'relay'> = {}) {
+  constructor(private readonly options: Pick<TestServiceOptions, 'relay' | 'far'> = {}) {
     beforeEach(async () => {
       this.#dataDir = await mkdtemp(join(tmpdir(), 'service-'));
       this.service = await startService({ ...options, port: 0, dataDir: this.#dataDir });
@@ -22,6 +23,8 @@ export class World {
       await Promise.all([...this.#clients].map((client) => client.close()));
       this.#clients.clear();
       await this.service.close();
+      await Promise.all([...this.#networks].map((network) => network.close()));
+      this.#networks.clear();
       await rm(this.#dataDir, { recursive: true });
     });
   }
@@ -32,6 +35,13 @@ export class World {
     const client = await Client.start({ service: this.service.address, userData: earlier?.userData, ...options });
     this.#clients.add(client);
     return client;
+  }
+
+  /** One that a client can have for itself: `start(undefined, { service: network.address })`. */
+  async openNetwork(): Promise<Network> {
+    const network = await new Network(0, this.service.address).open();
+    this.#networks.add(network);
+    return network;
   }
 
   /** Ends a client in order, and starts it again. */

@@ -17,28 +17,24 @@ export class Streams {
   readonly #streams = new Map<string, LiveStream>();
   #brokenUntil = 0;
 
-  /**
-   * `secret` outlives the service, and so the addresses do. `server`: the live server's own address. `record` is asked for
-   * each stream that is for the recording.
-   */
+  /** `secret` outlives the service, and so the addresses do. `record` is asked for each stream that is for the recording. */
   constructor(
     private readonly secret: string,
-    private readonly server: () => string,
     private readonly record: (liveId: string) => Recorder | undefined,
   ) {}
 
-  /** What students learn of the streams of a live; with `tutorUid`, what the tutor does. */
-  describe(liveId: string, tutorUid?: number): CdnLiveInfo[] {
+  /** What students learn of the streams of a live; with `tutorUid`, what the tutor does. `server`: the live server's address. */
+  describe(liveId: string, server: string, tutorUid?: number): CdnLiveInfo[] {
     const play = WATCHED.filter((streamId) => this.#streams.get(`${liveId}/${streamId}`)?.isOnAir).map((streamId) => ({
       streamId,
-      cdnLivePlay: { playUrls: [{ playFormat: 'FLV' as const, url: this.server() + this.#sign(PLAY_PATH, liveId, streamId) }] },
+      cdnLivePlay: { playUrls: [{ playFormat: 'FLV' as const, url: server + this.#sign(PLAY_PATH, liveId, streamId) }] },
     }));
     if (tutorUid === undefined) return play;
     return KNOWN.map((streamId) => ({
       ...play.find((info) => info.streamId === streamId),
       streamId,
       cdnLivePush: {
-        pushUrl: this.server().replace(/^http/, 'ws') + this.#sign(PUSH_PATH, liveId, streamId, tutorUid),
+        pushUrl: server.replace(/^http/, 'ws') + this.#sign(PUSH_PATH, liveId, streamId, tutorUid),
         rtcMedia: { mediaUid: tutorUid },
       },
     }));
