@@ -41,3 +41,25 @@ test('what one person has left undone is never done for the next', async () => {
   await vi.advanceTimersByTimeAsync(10 * MINUTE);
   expect(tries.slice(1).filter(([task]) => task !== 'theirs')).toEqual([]);
 });
+
+test.each([
+  ['while it waits for its turn', 2050],
+  ['while the server has it', 2150],
+])('what takes back an older task %s is done last', async (_, after) => {
+  const done: string[] = [];
+  let isAway = true;
+  const work = async (task: string) => {
+    await new Promise((resolve) => setTimeout(resolve, task === 'person block' ? 300 : 100));
+    if (!isAway) done.push(task);
+    return !isAway;
+  };
+  const database = { queryVersion: async () => [], setVersion: async () => undefined };
+  tasks = new UntilDone('tasks', database as never, (task) => task.split(' ')[0]!, work);
+  for (const task of ['group', 'person block']) void tasks.do(task);
+  await vi.advanceTimersByTimeAsync(300);
+  isAway = false;
+  await vi.advanceTimersByTimeAsync(after - 200);
+  void tasks.do('person unblock');
+  await vi.advanceTimersByTimeAsync(MINUTE);
+  expect(done.filter((task) => task.startsWith('person')).at(-1)).toBe('person unblock');
+});

@@ -9,10 +9,13 @@ const LONGEST_PAUSE = 60_000;
 
 /**
  * Tasks that need a server's answer, whatever the person looks at meanwhile. What fails is done again after growing pauses,
- * also after a restart, until it succeeds; a newer task of the same key takes its place.
+ * also after a restart, until it succeeds; a newer task of the same key takes its place. The server never has two of a key at
+ * once: it could do them in the wrong order.
  */
 export class UntilDone<Task> {
   #waiting = new Map<string, Task>();
+  /** By key, the try that comes last, until it has ended. */
+  #latest = new Map<string, Promise<boolean>>();
   #timer?: ReturnType<typeof setTimeout>;
   #pause = FIRST_PAUSE;
   /** All that wait are being tried just now, one after the other. */
@@ -32,11 +35,14 @@ export class UntilDone<Task> {
     const waiting = this.#waiting;
     const key = this.keyOf(task);
     const before = waiting.get(key);
-    const isDone = await this.#try(task);
-    // The next person's tasks are others.
-    if (waiting !== this.#waiting) return;
-    if (!isDone) waiting.set(key, task);
-    else if (waiting.get(key) === before) waiting.delete(key);
+    const latest = this.#tryAfter(this.#latest.get(key), task);
+    this.#latest.set(key, latest);
+    const isDone = await latest;
+    // A newer task has taken its place, or the next person is here, whose tasks are others.
+    if (this.#latest.get(key) !== latest) return;
+    this.#latest.delete(key);
+    if (isDone) waiting.delete(key);
+    else waiting.set(key, task);
     this.#goOn();
     if (waiting.get(key) !== before) await this.database.setVersion(this.name, JSON.stringify([...waiting.values()]));
   }
@@ -54,6 +60,13 @@ export class UntilDone<Task> {
     this.#pause = FIRST_PAUSE;
     this.#isTrying = false;
     this.#waiting = new Map();
+    this.#latest = new Map();
+  }
+
+  async #tryAfter(earlier: Promise<boolean> | undefined, task: Task): Promise<boolean> {
+    const waiting = this.#waiting;
+    if (earlier) await earlier;
+    return waiting === this.#waiting && this.#try(task);
   }
 
   async #try(task: Task): Promise<boolean> {
@@ -80,7 +93,9 @@ export class UntilDone<Task> {
     this.#pause = Math.min(this.#pause * 2, LONGEST_PAUSE);
     this.#isTrying = true;
     try {
-      for (const task of [...waiting.values()]) if (!isOver()) await this.do(task);
+      for (const [key, task] of [...waiting]) {
+        if (!isOver() && waiting.get(key) === task && !this.#latest.has(key)) await this.do(task);
+      }
     } finally {
       if (!isOver()) {
         this.#isTrying = false;
