@@ -2,3 +2,8 @@
 export function beginAt(start: { focus(): void } | null | undefined): void {
   if (!document.activeElement?.parentElement?.closest('.el-dialog')) start?.focus();
 }
+
+/** Gives the focus back to a place, unless the person is somewhere else by now. */
+export function goOnAt(place: { focus(): void } | null | undefined): void {
+  if (document.activeElement === document.body) place?.focus();
+}

@@ -54,6 +54,8 @@ export function startMessaging(registry: Registry): void {
     accessToken: () => injector.get(ACCOUNT)!.getAT().accessToken,
     refreshToken: () => refreshAT('IMSNS'),
     openFirstPage() {
+      // The menu is there already, and the person may have chosen another one.
+      if (router.currentRoute.value.name !== 'loading') return;
       // Minors have no messages.
       const pages = isMinor(root.userInfo.ageGroupFlag) ? ['/desk', '/contact'] : ['/im'];
       void router.push(pages.find((path) => router.resolve(path).matched.length > 0)!);

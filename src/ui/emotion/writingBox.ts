@@ -47,9 +47,14 @@ export function createWritingBox(box: Readonly<ShallowRef<HTMLElement | null>>, 
     paste,
     pasteFrom,
 
+    /** The text goes on at its end: now, or once the box has the focus. */
     goToEnd(): void {
-      getSelection()?.selectAllChildren(box.value!);
-      getSelection()?.collapseToEnd();
+      const end = new Range();
+      end.selectNodeContents(box.value!);
+      end.collapse();
+      // A selection takes the focus along.
+      if (document.activeElement !== box.value) return void (caret = end);
+      goOn(end);
       showCaret();
     },
 

@@ -1,3 +1,4 @@
+import { BY_ITSELF } from '@/renderer/focusOnPage';
 import { CHAT_TYPE } from '../../common/messageValues';
 import { chatRoute } from '../routes';
 import { neighbourOf } from '../store/conversations';
@@ -32,8 +33,8 @@ export class DeletedChats {
     if (store.selectConversationItem?.userId === id) {
       store.saveSelectConversationItem(next ? { chatType: next.chatType, userId: next.userId } : null);
     }
-    // Nothing more is written there while it is being deleted.
-    if (isOpen()) await router.push(next ? chatRoute(next) : { name: 'imsNoMessage' });
+    // Nothing more is written there while it is being deleted, nor in the next chat what was meant for this one.
+    if (isOpen()) await router.push({ ...(next ? chatRoute(next) : { name: 'imsNoMessage' }), state: BY_ITSELF });
     await store.deleteConversation(id);
   }
 }

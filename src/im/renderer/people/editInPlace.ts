@@ -1,8 +1,10 @@
 import { nextTick, ref, useTemplateRef } from 'vue';
+import { goOnAt } from '@/ui/beginAt';
 
 /**
  * For a text that a press on its `pen` turns into a `field`. Enter and leaving the field save it, unless `save` says that it
- * can't stay so; then it can be mended. Whoever uses the keyboard goes on from the pen.
+ * can't stay so; then it can be mended. Whoever uses the keyboard goes on from the pen. While it is being saved, the field
+ * takes nothing.
  */
 export function useEditInPlace(current: () => string, save: (text: string) => Promise<boolean>) {
   const text = ref('');
@@ -21,7 +23,7 @@ export function useEditInPlace(current: () => string, save: (text: string) => Pr
   async function close(): Promise<void> {
     isEditing.value = false;
     await nextTick();
-    pen.value?.focus();
+    goOnAt(pen.value);
   }
 
   async function leave(): Promise<void> {
@@ -32,6 +34,8 @@ export function useEditInPlace(current: () => string, save: (text: string) => Pr
     } finally {
       isSaving.value = false;
     }
+    await nextTick();
+    goOnAt(field.value);
   }
 
   async function submit(): Promise<void> {

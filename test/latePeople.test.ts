@@ -1,0 +1,131 @@
+import { expect, test } from 'vitest';
+import { testClient } from '../service/testing';
+import { openChat, press, startWith, typed, until } from './support/chat';
+import type { Client } from './support/client';
+import { clickOn } from './support/clickOn';
+import { reads } from './support/waiting';
+import { World } from './support/world';
+
+const world = new World();
+
+/** The next answer of the social network takes its time. */
+const isLate = (operation: string) => world.service.control.fault({ path: `/sns/SNS/client/${operation}`, delay: 1500, times: 1 });
+
+const isOpen = ({ main }: Client, name: string) =>
+  until(async () => expect(await main.$eval('.chat-header h2', ({ textContent }) => textContent)).toBe(name));
+
+/** From the list, by mouse. */
+async function goTo(client: Client, name: string): Promise<void> {
+  await clickOn(client.main, `.conversation-name ::-p-text(${name})`);
+  await isOpen(client, name);
+}
+
+/** The drawer lies over the other end of the box. */
+const goOn = async (client: Client) => (await client.see('textbox', 'Write something')).click({ offset: { x: 20, y: 10 } });
+const drafted = ({ main }: Client) => main.$eval('.chat-input [role="textbox"]', ({ textContent }) => textContent);
+
+async function makeGroup(client: Client, name: string): Promise<void> {
+  await press(client, 'button', 'Create group');
+  await press(client, 'checkbox', 'Mei Rivers');
+  await client.click('textbox', 'Chat name (optional)');
+  await client.main.keyboard.type(name);
+  await press(client, 'button', 'OK');
+}
+
+test('whoever writes on before an answer is here writes to whom they mean', async () => {
+  const { control } = world.service;
+  const lena = await startWith(world, 'lena');
+  const { keyboard } = lena.main;
+  await openChat(lena, 'Mei Rivers');
+  await openChat(lena, 'Omar Fields');
+
+  isLate('IGroup/createGroup');
+  await makeGroup(lena, 'Surprise');
+  await lena.closeDialog();
+  await goOn(lena);
+  await keyboard.type('Are you free on');
+  await lena.main.waitForSelector('.conversation-name ::-p-text(Surprise)');
+  await keyboard.type(' Sunday?');
+  expect(await typed(lena)).toBe('Are you free on Sunday?');
+  await isOpen(lena, 'Omar Fields');
+
+  await goTo(lena, 'Surprise');
+  await press(lena, 'button', 'Group settings');
+  await press(lena, 'button', 'Surprise');
+  await keyboard.type(' party');
+  isLate('IGroup/updateGroupInfo');
+  await keyboard.press('Enter');
+  await goOn(lena);
+  await keyboard.type('Omar knows');
+  await isOpen(lena, 'Surprise party');
+  await keyboard.type(' nothing');
+  expect(await typed(lena)).toBe('Omar knows nothing');
+
+  const [, groupId] = /groupchat\/(\d+)/.exec(lena.main.url())!;
+  await testClient(world.service.address).create('kofi', 'Kofi Lane');
+  // Whoever is of another country has to wait for the manager's yes.
+  control.accounts.move('kofi', 'BR');
+  control.sns.joinGroup('kofi', groupId!);
+  await clickOn(lena.main, '.conversation-name ::-p-text(Group assistant)');
+  await (await lena.main.waitForSelector('.request-list li'))!.click({ button: 'right' });
+  isLate('IGroup/delGrpNotifyList');
+  await press(lena, 'menuitem', 'Delete');
+  await goTo(lena, 'Surprise party');
+  await keyboard.type(' about it', { delay: 200 });
+  expect(await typed(lena)).toBe('Omar knows nothing about it');
+
+  // Nobody writes while a chat goes. In the next one the box is the person's to choose.
+  isLate('IGroup/transferGroup');
+  await press(lena, 'button', 'Group settings');
+  await press(lena, 'button', 'LEAVE GROUP');
+  await press(lena, 'button', 'OK');
+  await keyboard.type('Bye');
+  await reads(lena.main, 'Left group successfully.');
+  await isOpen(lena, 'Omar Fields');
+  await keyboard.type('Bye');
+  expect(await drafted(lena)).toBe('Are you free on Sunday?');
+
+  isLate('IFriend/delFriend');
+  await press(lena, 'button', 'Omar Fields');
+  await press(lena, 'button', 'Delete contact');
+  await press(lena, 'button', 'OK');
+  await keyboard.type('Bye');
+  await isOpen(lena, 'Mei Rivers');
+  await keyboard.type('Bye');
+  expect(await drafted(lena)).toBe('');
+});
+
+test('the drawer beside a chat neither comes after whoever has left it nor takes the cursor by itself', async () => {
+  const lena = await startWith(world, 'lena');
+  const { keyboard } = lena.main;
+  await openChat(lena, 'Omar Fields');
+  await makeGroup(lena, 'Hike');
+  await isOpen(lena, 'Hike');
+  await press(lena, 'button', 'Group settings');
+  await lena.click('button', 'Group notice');
+  const notice = '.group-notice textarea';
+  await (await lena.main.waitForSelector(notice))!.type('Bring boots');
+  await lena.click('button', 'POST');
+  await lena.main.waitForSelector(notice, { hidden: true });
+  await lena.click('button', 'Group notice');
+  await lena.main.waitForFunction((selector) => document.querySelector<HTMLTextAreaElement>(selector)?.value, {}, notice);
+  await keyboard.type(' and gloves');
+  world.service.control.fault({ path: '/', method: 'client.updateGroupTodo', delay: 1500, times: 1 });
+  await lena.click('button', 'Group settings');
+  await goTo(lena, 'Omar Fields');
+  // For longer than the answer takes.
+  await keyboard.type('Are you coming along?', { delay: 100 });
+  expect(await typed(lena)).toBe('Are you coming along?');
+
+  await goTo(lena, 'Hike');
+  await press(lena, 'button', 'Group settings');
+  await goOn(lena);
+  await keyboard.type('It is');
+  const restart = await world.stopService();
+  await reads(lena.main, 'Network error. Check your network settings.');
+  await keyboard.type(' going to');
+  await restart();
+  await lena.see('heading', 'Group settings');
+  await keyboard.type(' rain');
+  expect(await typed(lena)).toBe('It is going to rain');
+});
