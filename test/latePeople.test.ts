@@ -6,7 +6,7 @@ import { clickOn } from './support/clickOn';
 import { reads } from './support/waiting';
 import { World } from './support/world';
 
-const world = new World();
+const world = new World({ far: 400 });
 
 /** The next answer of the social network takes its time. */
 const isLate = (operation: string) => world.service.control.fault({ path: `/sns/SNS/client/${operation}`, delay: 1500, times: 1 });
@@ -33,7 +33,8 @@ async function makeGroup(client: Client, name: string): Promise<void> {
 }
 
 test('whoever writes on before an answer is here writes to whom they mean', async () => {
-  const { control } = world.service;
+  const { address, control } = world.service;
+  await testClient(address).create('kofi', 'Kofi Lane');
   const lena = await startWith(world, 'lena');
   const { keyboard } = lena.main;
   await openChat(lena, 'Mei Rivers');
@@ -62,8 +63,7 @@ test('whoever writes on before an answer is here writes to whom they mean', asyn
   expect(await typed(lena)).toBe('Omar knows nothing');
 
   const [, groupId] = /groupchat\/(\d+)/.exec(lena.main.url())!;
-  await testClient(world.service.address).create('kofi', 'Kofi Lane');
-  // Whoever is of another country has to wait for the manager's yes.
+  // From another country nobody comes in without the manager's yes.
   control.accounts.move('kofi', 'BR');
   control.sns.joinGroup('kofi', groupId!);
   await clickOn(lena.main, '.conversation-name ::-p-text(Group assistant)');
@@ -105,7 +105,8 @@ test('the drawer beside a chat neither comes after whoever has left it nor takes
   await lena.click('button', 'Group notice');
   const notice = '.group-notice textarea';
   await (await lena.main.waitForSelector(notice))!.type('Bring boots');
-  await lena.click('button', 'POST');
+  // Not before she could have read the one that there may be.
+  await clickOn(lena.main, '.group-notice button:enabled');
   await lena.main.waitForSelector(notice, { hidden: true });
   await lena.click('button', 'Group notice');
   await lena.main.waitForFunction((selector) => document.querySelector<HTMLTextAreaElement>(selector)?.value, {}, notice);
