@@ -157,9 +157,11 @@ export class GroupActions {
   }
 
   async #leave(grpID: string): Promise<boolean> {
-    const { database, mesBox, root, sns } = this.parts;
+    const { database, members, mesBox, root, sns } = this.parts;
     const [group] = await database.queryGroup(grpID);
     if (group?.manager_id === root.userInfo.userId) {
+      // The notice of who has just left may still be on its way.
+      await members.syncGroup(grpID);
       const others = (await database.queryMembers(grpID)).filter(({ user_id }) => user_id !== root.userInfo.userId);
       if (!others.length) return this.#dismiss(grpID, 'IM_MODULE.OV_Message_QuitGroupChat_Success');
       if (!(await this.#handOver(grpID, others.map(({ user_id }) => user_id!)))) {
