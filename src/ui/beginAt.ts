@@ -5,5 +5,7 @@ export function beginAt(start: { focus(): void } | null | undefined): void {
 
 /** Gives the focus back to a place, unless the person is somewhere else by now. */
 export function goOnAt(place: { focus(): void } | null | undefined): void {
-  if (document.activeElement === document.body) place?.focus();
+  const { activeElement } = document;
+  // What has just closed may still have it.
+  if (activeElement === document.body || !activeElement?.checkVisibility()) place?.focus();
 }

@@ -5,6 +5,8 @@ export function showLoadingMask(): () => void {
   const mask = ElLoading.service({ fullscreen: true, lock: true });
   const ended = new AbortController();
   const keepOut = (event: Event) => {
+    // A question that has opened above it waits for an answer.
+    if (mask.$el!.compareDocumentPosition(event.target as Node) & Node.DOCUMENT_POSITION_FOLLOWING) return;
     event.preventDefault();
     event.stopImmediatePropagation();
   };

@@ -13,8 +13,12 @@ export async function startWith(world: World, account: string, options?: ClientO
   return client;
 }
 
-/** By keyboard: something may lie over it. */
-export const press = async (client: Client, role: string, name: string) => (await client.see(role, name)).press('Enter');
+/** By keyboard: something may lie over it. A window that is busy takes no keys. */
+export async function press(client: Client, role: string, name: string): Promise<void> {
+  const element = await client.see(role, name);
+  await client.main.waitForSelector('.el-loading-mask.is-fullscreen', { hidden: true });
+  await element.press('Enter');
+}
 
 /** Opens the chat with a friend from the contacts, by keyboard. */
 export async function openChat(client: Client, name: string): Promise<void> {

@@ -54,7 +54,7 @@ export function startMessaging(registry: Registry): void {
     accessToken: () => injector.get(ACCOUNT)!.getAT().accessToken,
     refreshToken: () => refreshAT('IMSNS'),
     openFirstPage() {
-      // The menu is there already, and the person may have chosen another one.
+      // The menu has come before the database: the person may be at another page by now.
       if (router.currentRoute.value.name !== 'loading') return;
       // Minors have no messages.
       const pages = isMinor(root.userInfo.ageGroupFlag) ? ['/desk', '/contact'] : ['/im'];
