@@ -150,7 +150,10 @@ export class Messaging {
       root,
       database,
       connection: {
-        onSuccess: () => during(() => imService.connected()),
+        onSuccess() {
+          mcode.connected();
+          during(() => imService.connected());
+        },
         onFail: (failure) => imService.failed(failure),
       },
       accept: (message) => receiver.accept(message),

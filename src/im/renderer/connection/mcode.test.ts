@@ -25,10 +25,9 @@ test('a code serves all that wait for it, and everybody else for an hour', async
   expect([await next, asked]).toEqual(['two', 2]);
 });
 
-test('where there is no code, who waits hears so, and it is asked for again with growing pauses', async () => {
+test('where there is no code yet it is asked for again with growing pauses, and who waits gets the next one', async () => {
   const waiting = mcode.getMCode();
   mcode.onMCodeCallback('');
-  expect(await waiting).toBe('');
   const asks = [1000, 2000, 4000].map((pause) => {
     vi.advanceTimersByTime(pause - 1);
     const before = asked;
@@ -37,7 +36,21 @@ test('where there is no code, who waits hears so, and it is asked for again with
     return [before, asked];
   });
   expect(asks).toEqual([[1, 2], [2, 3], [3, 4]]);
+  mcode.connected();
+  expect(asked).toBe(5);
+  mcode.onMCodeCallback('one');
+  expect([await waiting, await mcode.getMCode()]).toEqual(['one', 'one']);
+  expect(vi.getTimerCount()).toBe(0);
+});
+
+test('who waits in vain hears so after a quarter of a minute, and at once when the person signs out', async () => {
+  const waiting = mcode.getMCode();
+  mcode.onMCodeCallback('');
+  vi.advanceTimersByTime(15_000);
+  expect(await waiting).toBe('');
+  const another = mcode.getMCode();
   mcode.end();
+  expect(await another).toBe('');
   expect(vi.getTimerCount()).toBe(0);
 });
 
