@@ -19,6 +19,8 @@ export interface NewMessage {
 export interface Reader {
   userId: string;
   deviceId: string;
+  /** The account session in which it reads. */
+  session: string;
 }
 
 export interface StoredMessage {

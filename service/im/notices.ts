@@ -15,8 +15,8 @@ export class Notices {
   /** `notice`: a record of notices by their names, or the address of a feature that is to look. */
   add(userId: string, notice: object | string): void {
     this.#database
-      .prepare('INSERT OR REPLACE INTO im_notice (user_id, content) VALUES (?, ?)')
-      .run(userId, typeof notice === 'string' ? notice : JSON.stringify(notice));
+      .prepare('INSERT OR REPLACE INTO im_notice (user_id, content, time) VALUES (?, ?, ?)')
+      .run(userId, typeof notice === 'string' ? notice : JSON.stringify(notice), Date.now());
   }
 
   next({ userId }: Reader, after: number): Envelope[] {
@@ -52,15 +52,22 @@ export class Notices {
       .get(userId)!;
   }
 
-  /** Where the device left off. One that is new here fetches its lists whole and needs nothing from before. */
-  fetched({ userId, deviceId }: Reader): number {
+  /**
+   * Where the device left off. One that is new here fetches its lists whole: it needs what has happened since the person signed
+   * in there, since the lists may have come before that, and nothing from before.
+   */
+  fetched({ userId, deviceId, session }: Reader): number {
     return this.#database
-      .prepare<[string, string], number>(
-        `SELECT COALESCE((SELECT seq FROM im_notice_fetched WHERE user_id = ? AND device_id = ?), MAX(seq), 0)
+      .prepare<[object], number>(
+        `SELECT COALESCE(
+           (SELECT seq FROM im_notice_fetched WHERE user_id = @userId AND device_id = @deviceId),
+           (SELECT MIN(seq) - 1 FROM im_notice JOIN session ON session.id = @session
+            WHERE im_notice.user_id = @userId AND time >= MAX(opened, 1)),
+           MAX(seq), 0)
          FROM im_notice`,
       )
       .pluck()
-      .get(userId, deviceId)!;
+      .get({ userId, deviceId, session })!;
   }
 
   setFetched({ userId, deviceId }: Reader, seq: number): void {

@@ -47,6 +47,7 @@ CREATE TABLE IF NOT EXISTS im_notice (
   seq INTEGER PRIMARY KEY AUTOINCREMENT,
   user_id TEXT NOT NULL,
   content TEXT NOT NULL,
+  time INTEGER NOT NULL DEFAULT 0,
   UNIQUE (user_id, content)
 );
 

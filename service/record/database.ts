@@ -29,6 +29,7 @@ CREATE TABLE IF NOT EXISTS account (
 CREATE TABLE IF NOT EXISTS session (
   id TEXT PRIMARY KEY,
   user_id TEXT NOT NULL REFERENCES account,
+  opened INTEGER NOT NULL DEFAULT 0,
   expires INTEGER NOT NULL
 );
 CREATE INDEX IF NOT EXISTS session_user ON session (user_id);

@@ -30,8 +30,10 @@ export class Sessions {
   /** A new session's id, which is its secret. */
   open(userId: string): string {
     const id = secret();
-    const expires = Date.now() + SESSION_LIFE;
-    this.#database.prepare('INSERT INTO session (id, user_id, expires) VALUES (?, ?, ?)').run(hash(id), userId, expires);
+    const now = Date.now();
+    this.#database
+      .prepare('INSERT INTO session (id, user_id, opened, expires) VALUES (?, ?, ?, ?)')
+      .run(hash(id), userId, now, now + SESSION_LIFE);
     return id;
   }
 

@@ -183,6 +183,15 @@ describe('with the whole service', () => {
     await soon(() => expect(noticesOf(again)).toEqual(['FriendListChangeNotify', 'BlackListNotify']));
   });
 
+  test('a new device hears what has happened since the person signed in there, and nothing from before', async () => {
+    await omar.post('IFriend/addBlackList', { blkUID: signedIn.mei.userId });
+    await new Promise((resolve) => setTimeout(resolve, 5));
+    signedIn.omar = await testClient(service.address).signIn('omar');
+    await omar.post('IFriend/updateUserFrdSettings', { frdUID: signedIn.mei.userId, remarkName: 'One' });
+    const push = open('omar', 'Push');
+    await soon(() => expect(noticesOf(push)).toEqual(['FriendListChangeNotify']));
+  });
+
   test('a group’s chat tells its members what happens to it', async () => {
     const chats = { lena: open('lena'), omar: open('omar'), mei: open('mei') };
     const { reply } = await lena.post('IGroup/createGroup', {
