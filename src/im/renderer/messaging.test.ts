@@ -141,18 +141,24 @@ async function pass(milliseconds: number, work: () => Promise<unknown>): Promise
   }
 }
 
-test('a server that takes connections and never answers is given up after a while, and at once when the person asks', async () => {
-  let asked = 0;
-  const silent = createServer(() => void asked++).listen(0, '127.0.0.1');
+/** Takes the message server's place until `end`: takes connections and never answers. */
+async function silentServer() {
+  const server = { asked: 0, end: () => stateStore().setItem('my.rzp', { imUrl: { trsServerUrl: world.addresses.trsServerUrl } }) };
+  const silent = createServer(() => void server.asked++).listen(0, '127.0.0.1');
   onTestFinished(() => void silent.close());
   await once(silent, 'listening');
   stateStore().setItem('my.rzp', { imUrl: { trsServerUrl: `http://127.0.0.1:${(silent.address() as AddressInfo).port}` } });
+  return server;
+}
+
+test('a server that takes connections and never answers is given up after a while, and at once when the person asks', async () => {
+  const silent = await silentServer();
   await pass(15_000, async () => {
     await signIn();
-    await vi.waitFor(() => expect(asked).toBe(1));
+    await vi.waitFor(() => expect(silent.asked).toBe(1));
   });
-  await until(() => expect([asked, world.store.isOffline]).toEqual([2, true]));
-  stateStore().setItem('my.rzp', { imUrl: { trsServerUrl: world.addresses.trsServerUrl } });
+  await until(() => expect([silent.asked, world.store.isOffline]).toEqual([2, true]));
+  silent.end();
   await messaging.reconnect();
   await until(() => expect(world.store.isOffline).toBe(false));
 });
@@ -377,21 +383,32 @@ test('what another device of the person has fetched comes here too, also when no
 
 test('a text without an answer turns failed in the chat and in the history, and a late answer still counts', async () => {
   const { ann, chat } = await chatWithAnn();
-  const both = async () => [shown(), (await world.database.queryMessagesBefore(ann.userId, 1))[0]!.send_msg_status];
-  // Nobody takes it over.
-  const waiting = vi.spyOn(world.social.contacts, 'waittingFetchContact').mockReturnValue(new Promise(() => undefined));
-  vi.useFakeTimers({ toFake: ['setTimeout'] });
-  try {
+  const both = async () => [shown().at(-1), (await world.database.queryMessagesBefore(ann.userId, 1))[0]!.send_msg_status];
+  await world.store.sendText(chat, 'first');
+  await until(() => expect(ann.texts).toEqual(['first']));
+  page.isDeaf = true;
+  await pass(5000, async () => {
     void world.store.sendText(chat, 'hello');
-    expect(shown()).toEqual([['hello', SEND_ING]]);
-    await vi.waitFor(() => expect(waiting).toHaveBeenCalled());
-    vi.advanceTimersByTime(5000);
-  } finally {
-    vi.useRealTimers();
-  }
-  await until(async () => expect(await both()).toEqual([[['hello', SEND_FAIL]], SEND_FAIL]));
-  await world.store.ackMsg({ msgId: world.store.messageList[0]!.msg_id!, result: 1, seq: 5 });
-  expect(await both()).toEqual([[['hello', SEND_SUCCESS]], SEND_SUCCESS]);
+    expect(shown().at(-1)).toEqual(['hello', SEND_ING]);
+    await vi.waitFor(() => expect(ann.texts).toEqual(['first', 'hello']));
+  });
+  await until(async () => expect(await both()).toEqual([['hello', SEND_FAIL], SEND_FAIL]));
+  await world.store.ackMsg({ msgId: world.store.messageList[1]!.msg_id!, result: 1, seq: 0 });
+  expect(await both()).toEqual([['hello', SEND_SUCCESS], SEND_SUCCESS]);
+});
+
+test('what is written before there is a connection has time until it stands', async () => {
+  const ann = friend('Ann');
+  const noServer = await silentServer();
+  await signIn();
+  const chat = { chatType: 'chat', id: ann.userId } as const;
+  await world.store.openConversation(chat);
+  await world.social.contacts.waittingFetchContact();
+  await pass(14_000, () => world.store.sendText(chat, 'hello'));
+  expect(shown()).toEqual([['hello', SEND_ING]]);
+  noServer.end();
+  await messaging.reconnect();
+  await until(() => expect([ann.texts, shown()]).toEqual([['hello'], [['hello', SEND_SUCCESS]]]));
 });
 
 test('a text to somebody who is no friend fails with one tip, also when it is sent again', async () => {

@@ -159,6 +159,7 @@ export class Messaging {
       accept: (message) => receiver.accept(message),
       missed: (upTo) => receiver.expectMissed(upTo),
       caughtUp: (version) => during(() => receiver.begin(version)),
+      asked: (errand, messageId) => store.serverAsked(errand, messageId),
       acknowledged: (answer) => during(() => store.ackMsg(answer)),
       recalled: (answer) => during(() => store.recallAck(answer)),
       recallTimes: (seconds) => store.setRecallTimes(seconds),

@@ -3,7 +3,7 @@ import { sysConfig } from '@/common/sysConfig';
 import { scopedLogger } from '@/framework/common/logger';
 import { report } from '@/framework/common/reporter';
 import type { AccountInfo, ChatType, ConversationState, ImRoutes, ReceivedCipher, ReceivedMessage } from '@/platform/im/common/types';
-import { IM, type HandlerOptions, type SendableMessage } from '@/platform/im/renderer';
+import { IM, type Errand, type HandlerOptions, type SendableMessage } from '@/platform/im/renderer';
 import type { RootStore } from '@/renderer/store/root';
 import type { MessageDatabase } from '../../common/database';
 import { CHAT_TYPE } from '../../common/messageValues';
@@ -26,6 +26,7 @@ export interface SdkParts {
   missed(upTo: number): void;
   /** Hears up to which version no message is missing any more. */
   caughtUp(version: number): void;
+  asked: Required<HandlerOptions>['onAsked'];
   acknowledged: Required<Required<HandlerOptions>['singleChatCallback']>['onAck'];
   recalled: Required<HandlerOptions>['onRetractCallback'];
   recallTimes: Required<HandlerOptions>['onRetractConfig'];
@@ -58,6 +59,7 @@ export class IMSDK {
       connectionCallback: parts.connection,
       singleChatCallback: chat,
       groupChatCallback: chat,
+      onAsked: parts.asked,
       onRetractCallback: parts.recalled,
       onRetractConfig: parts.recallTimes,
       onMCodeCallback: parts.mCode,
@@ -124,7 +126,7 @@ export class IMSDK {
   }
 
   /** Gives up what was told as failed: unless it is on its way already, it never happens. */
-  drop(errand: 'send' | 'retract', messageId: string): void {
+  drop(errand: Errand, messageId: string): void {
     this.#handler.drop(errand, messageId);
   }
 

@@ -17,6 +17,7 @@ import { groups } from './groups';
 import { mentions } from './mentions';
 import type { ChatMessage } from './messageWindow';
 import { openChat } from './openChat';
+import { patience } from './patience';
 import { profiles } from './profiles';
 import { recalling } from './recall';
 import { sending } from './sending';
@@ -45,10 +46,11 @@ export const useImsnsStore = defineStore('imsns', () => {
   const connection = connectionState();
   const records = chatRecords(session);
   const chats = openChat(list, records, session);
-  const sends = sending(list, chats, social, session);
+  const waiting = patience(connection.isOffline);
+  const sends = sending(list, chats, social, waiting, session);
   const files = mtService(chats, records, sends, session);
   const forwards = forwarding(list, social, sends, files);
-  const recalls = recalling(list, chats, social, files, session);
+  const recalls = recalling(list, chats, social, files, waiting, session);
   const tips = standingTips(list, chats, sends, root, session);
   const mentioning = mentions(session);
   const faces = groupFaces(session);
@@ -110,6 +112,7 @@ export const useImsnsStore = defineStore('imsns', () => {
       const message = chats.messageWindow.value?.find(messageId);
       if (message) await kindOf(message).sendAgain?.(message, { ...sends, ...files });
     },
+    serverAsked: waiting.asked,
     ...mentioning,
     ...faces,
     tipArrival: tips.tipArrival,

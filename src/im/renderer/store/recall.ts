@@ -9,9 +9,8 @@ import type { MtService } from '../transfers/mtService';
 import { conversationRow, type ConversationList } from './conversations';
 import type { ChatMessage } from './messageWindow';
 import type { OpenChat } from './openChat';
+import type { Patience } from './patience';
 import type { SocialLists } from './social';
-
-const PATIENCE = 5000;
 
 /** A message was taken back by `userId`, who may be the user on another device. */
 export interface Retraction {
@@ -30,11 +29,11 @@ export function recalling(
   chats: OpenChat,
   social: SocialLists,
   files: Pick<MtService, 'dropFile' | 'dropRecord'>,
+  waiting: Patience,
   session: () => Session,
 ) {
   /** Own messages whose recall is on its way. */
   const recallingIds = ref<readonly string[]>([]);
-  const timers = new Map<string, ReturnType<typeof setTimeout>>();
   /** Milliseconds in which a message can be taken back. */
   const retractTime = ref(120_000);
   /** Milliseconds in which the text of a message that was taken back can be written anew. */
@@ -46,8 +45,7 @@ export function recalling(
   const failed = () => mesBox(i18n.t('IM_MODULE.OV_Message_Operation_failed'));
 
   function endRecalling(messageId: string): boolean {
-    clearTimeout(timers.get(messageId));
-    timers.delete(messageId);
+    waiting.end('retract', messageId);
     const was = recallingIds.value.includes(messageId);
     recallingIds.value = recallingIds.value.filter((id) => id !== messageId);
     return was;
@@ -140,7 +138,7 @@ export function recalling(
         im.drop('retract', messageId);
         failed();
       };
-      timers.set(messageId, setTimeout(giveUp, PATIENCE));
+      waiting.expectAnswer('retract', messageId, giveUp);
       await im.retractMsg(chat, messageId, message.seq);
     },
 

@@ -10,12 +10,11 @@ import type { Chat, Session } from '../session';
 import { conversationRow, type ConversationList } from './conversations';
 import { shownMessage, type ChatMessage } from './messageWindow';
 import type { OpenChat } from './openChat';
+import type { Patience } from './patience';
 import type { SocialLists } from './social';
 
 const log = scopedLogger('IMPlugin', 'imsns');
 
-/** Milliseconds after which a message without an answer is shown as failed. It isn't sent any more then; a late answer still counts. */
-const PATIENCE = 5000;
 const SENT = 1;
 
 const MEDIA = {
@@ -49,11 +48,11 @@ interface Outgoing {
 }
 
 /** Everything that the user writes: shown at once, then stored, then sent. */
-export function sending(list: ConversationList, chats: OpenChat, social: SocialLists, session: () => Session) {
+export function sending(list: ConversationList, chats: OpenChat, social: SocialLists, waiting: Patience, session: () => Session) {
   /** Messages of one chat leave in the order in which they were written, whatever each has to wait for. */
   let inTurn = serialByKey();
   /** Messages without an answer, with their chats. */
-  const awaited = new Map<string, { chatId: string; timer?: ReturnType<typeof setTimeout> }>();
+  const awaited = new Map<string, string>();
   /** Who hears whether a message was sent, by its id. */
   const endings = new Map<string, (isSent: boolean) => void>();
 
@@ -85,22 +84,19 @@ export function sending(list: ConversationList, chats: OpenChat, social: SocialL
   /** Ends when the message is stored and on its way, or shown as failed. */
   async function send(chat: Chat, { row, message, isAgain = false }: Outgoing): Promise<void> {
     const current = session();
-    expectAnswer(chat, row.msgId);
+    expectAnswer(current, chat, row.msgId);
     const stored = store(current, chat, row, isAgain);
-    stored.then(
-      () => startTimer(current, row.msgId),
-      // Told when it is this message's turn.
-      () => undefined,
-    );
-    await deliver(current, chat, message, () => stored);
+    // Told when it is this message's turn.
+    stored.catch(() => undefined);
+    await deliver(current, chat, message, stored);
   }
 
   /** Hands a message over when its turn has come, or fails it. */
-  async function deliver(current: Session, chat: Chat, message: SendableMessage, before: () => unknown): Promise<void> {
+  async function deliver(current: Session, chat: Chat, message: SendableMessage, stored?: Promise<unknown>): Promise<void> {
     const { msgId } = message;
     await inTurn(chat.id, async () => {
       try {
-        await before();
+        await stored;
         await handOver(current, chat, message);
       } catch (error) {
         if (error instanceof SignedOut) return;
@@ -157,22 +153,17 @@ export function sending(list: ConversationList, chats: OpenChat, social: SocialL
     await current.im.sendMsg(message);
   }
 
-  function expectAnswer({ id: chatId }: Chat, messageId: string): void {
-    expectNoAnswer(messageId);
-    awaited.set(messageId, { chatId });
-  }
-
-  /** Patience begins once the message could be on its way. */
-  function startTimer(current: Session, messageId: string): void {
-    const waiting = awaited.get(messageId);
-    if (waiting) waiting.timer = setTimeout(() => void quietly(giveUp(current, messageId)), PATIENCE);
+  function expectAnswer(current: Session, { id: chatId }: Chat, messageId: string): void {
+    awaited.set(messageId, chatId);
+    waiting.expectAnswer('send', messageId, () => void quietly(giveUp(current, messageId)));
   }
 
   function expectNoAnswer(messageId: string): void {
-    clearTimeout(awaited.get(messageId)?.timer);
+    waiting.end('send', messageId);
     awaited.delete(messageId);
   }
 
+  /** It is shown as failed and isn't sent any more. A late answer still counts. */
   async function giveUp({ database, im, over }: Session, messageId: string): Promise<void> {
     if (over.aborted) return;
     expectNoAnswer(messageId);
@@ -314,8 +305,8 @@ export function sending(list: ConversationList, chats: OpenChat, social: SocialL
     async sendMedia(chat: Chat, media: StoredMedia): Promise<void> {
       const current = session();
       const message = new MEDIA[media.infoType]({ ...media, from: current.userId, to: chat.id, type: chat.chatType });
-      expectAnswer(chat, media.id);
-      await deliver(current, chat, message, () => startTimer(current, media.id));
+      expectAnswer(current, chat, media.id);
+      await deliver(current, chat, message);
     },
 
     /** A failed message's file is on its way again, as the newest message of its chat. */
@@ -336,7 +327,7 @@ export function sending(list: ConversationList, chats: OpenChat, social: SocialL
     dropMessage,
     /** A chat's messages are gone here: those that aren't on their way already go nowhere. */
     dropMessagesOf(id: string) {
-      for (const [messageId, { chatId }] of awaited) if (chatId === id) dropMessage(messageId);
+      for (const [messageId, chatId] of awaited) if (chatId === id) dropMessage(messageId);
     },
     clearSending() {
       for (const messageId of awaited.keys()) expectNoAnswer(messageId);

@@ -12,6 +12,7 @@ import { ModuleHandler } from './moduleHandler';
 
 export { connectIm } from './moduleHandler';
 export type { HandlerOptions } from './options';
+export type { Errand } from './outbox';
 export type { MediaRecord, SendableMessage } from './messages';
 
 /** The IM client module. */

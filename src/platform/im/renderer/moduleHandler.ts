@@ -200,7 +200,7 @@ export class ModuleHandler {
         connected: (connection, times) => this.#connected(login, connection, times),
         failed: (failure) => this.#fail(failure),
       }),
-      outbox: new Outbox(),
+      outbox: new Outbox((...asked) => this.#tell(() => this.#options.onAsked?.(...asked))),
       inbox: new Inbox({
         read: (envelope) => readEnvelope(envelope, login.cipher!, account),
         deliver: async (message) => {

@@ -7,6 +7,7 @@ import type {
   ReceivedMessage,
 } from '../common/types';
 import type { SNSCipherMessage } from './messages';
+import type { Errand } from './outbox';
 
 /**
  * `onMessage` is called for one message after the other, in the order of their numbers. What it returns is awaited
@@ -29,6 +30,8 @@ export interface HandlerOptions {
   };
   singleChatCallback?: ChatCallbacks;
   groupChatCallback?: ChatCallbacks;
+  /** A message or recall goes to the server now, over a connection that stands. Called again when it has to go once more. */
+  onAsked?(errand: Errand, messageId: string): void;
   /** 0: recalled. */
   onRetractCallback?(answer: { msgId: string; resultCode: number }): void;
   /** Asks for the messages of a conversation that are stored undecrypted. */

@@ -25,6 +25,9 @@ export class Outbox {
   #cipher?: MessageCipher;
   #previous: Promise<void> = Promise.resolve();
 
+  /** `asked` hears of each that goes to the server, every time. */
+  constructor(private readonly asked?: (errand: Errand, messageId: string) => void) {}
+
   /** The same errand for the same message is taken once while it waits. */
   add<Name extends Errand>(item: Item<Name>): void {
     const key = keyOf(item);
@@ -82,6 +85,7 @@ export class Outbox {
         const request = await item.prepare(cipher);
         if (!isWaiting()) return;
         this.#asked.add(item);
+        this.asked?.(item.name, item.messageId);
         // Not awaited: the next one follows at once.
         connection.request(item.name, request).then(settle, failed);
       } catch (error) {
