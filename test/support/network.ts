@@ -22,7 +22,7 @@ export class Network {
   #silent: readonly string[] = [];
   #cut: readonly string[] = [];
 
-  /** `delay`: milliseconds that each answer takes. `service`: where it leads, to be known before the first client comes. */
+  /** `delay`: milliseconds that each answer takes. `service`: where it leads; whoever comes before that is known is refused. */
   constructor(
     public delay = 0,
     public service = '',
@@ -64,6 +64,10 @@ export class Network {
   }
 
   #accept(client: Socket): void {
+    if (!this.service) {
+      client.destroy();
+      return;
+    }
     const service = connect({ port: Number(new URL(this.service).port), host: '127.0.0.1', allowHalfOpen: true, noDelay: true });
     const connection: Connection = { client, service, path: '' };
     this.#connections.add(connection);
