@@ -50,7 +50,7 @@ test('people write to each other, read back after a restart, and find what they 
   const texts = Array.from({ length: 44 }, (_, at) => String(at + 1));
   for (const text of texts) await write(omar, text);
   await until(async () => expect(await firstConversation(first)).toEqual(['Omar Fields', expect.any(String), '44', '44']));
-  expect(notices.at(-1)).toContain('Omar Fields');
+  await until(async () => expect(notices.at(-1)).toContain('Omar Fields'));
   // The tray takes no picture from a server.
   expect(notices.at(-1)).toContain('"data:image/png;base64,');
   const [path] = /\/im\/[\w/]+/.exec(notices.at(-1)!)!;

@@ -9,7 +9,7 @@ import type { Client } from './support/client';
 import { clickOn } from './support/clickOn';
 import { World } from './support/world';
 
-const world = new World();
+const world = new World({ far: 400 });
 
 /** Where downloads go. */
 let home: string;

@@ -25,7 +25,7 @@ test('the ready-made lesson is for its class, also after a restart of the servic
   await signOut(mei, 'Mei Rivers');
   await isClosed(mei);
   const usage = () => world.service.control.received.list('usage').map(({ fields }) => (fields.data as { el: string }).el);
-  await vi.waitFor(() => expect(usage()).toContain('OutLive'), 10_000);
+  await vi.waitFor(() => expect(usage()).toContain('OutLive'));
 
   // The tutor's way in is not a student's.
   await mei.click('button', 'LOG IN');

@@ -26,6 +26,7 @@ test('whatever becomes of friends and groups elsewhere, words stay where they we
   await write(lena, 'Hello');
   await lena.main.keyboard.type('a draft');
   await openChat(lena, 'Omar Fields');
+  await until(async () => expect(await conversations(lena)).toHaveLength(4));
 
   await lena.main.keyboard.type('Have you heard ');
   await omar.post('IGroup/DismissGroup', { grpID: choir });

@@ -48,6 +48,7 @@ test('who works by keyboard alone signs in, writes, and deletes a chat only afte
   await goTo(client, 'Contacts', true);
   await keyboard.press('Enter');
   await begins(client, 'Search');
+  await client.see('button', 'Mei Rivers');
   await goTo(client, 'Mei Rivers');
   await keyboard.press('Enter');
   await begins(client, 'Write something');

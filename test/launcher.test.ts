@@ -12,7 +12,8 @@ let service: Service;
 let data: string;
 beforeEach(async () => {
   data = await mkdtemp(join(tmpdir(), 'orvane-test-service-'));
-  service = await startService({ port: 0, dataDir: data });
+  // It is looked for on this computer only.
+  service = await startService({ port: 0, dataDir: data, far: 0 });
 });
 afterEach(async () => {
   await service.close();

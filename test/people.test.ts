@@ -6,7 +6,7 @@ import type { Client } from './support/client';
 import { reads } from './support/waiting';
 import { World } from './support/world';
 
-const world = new World();
+const world = new World({ far: 800 });
 
 /** Somebody new, who is a friend of the ready-made people only. */
 async function newcomer(account: string, nickname: string): Promise<Client> {

@@ -4,7 +4,7 @@ import { LessonWorld } from './support/lessonWorld';
 import { pageScript } from './support/pageScript';
 import { eventually, reads } from './support/waiting';
 
-const world = new LessonWorld();
+const world = new LessonWorld({ far: 400 });
 
 /** Seconds since the lesson began. */
 const clock = (page: Page) =>

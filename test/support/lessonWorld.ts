@@ -9,15 +9,15 @@ import { openLesson } from './lesson';
 import { pageScript } from './pageScript';
 import { enter, isIn } from './signIn';
 import { testBrowser, type TestDevices } from './testDevices';
-import { World } from './world';
+import { World, type WorldOptions } from './world';
 
 /** People in lessons, with cameras and microphones that can be told apart. Their pages have `senses`. */
 export class LessonWorld extends World {
   #folder!: string;
   #script!: string;
 
-  constructor() {
-    super();
+  constructor(options?: WorldOptions) {
+    super(options);
     beforeAll(async () => {
       this.#folder = await mkdtemp(join(tmpdir(), 'orvane-lesson-'));
       this.#script = await pageScript('senses.ts', 'senses');

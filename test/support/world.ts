@@ -7,6 +7,8 @@ import { Client, type ClientOptions } from './client';
 import { holdPort } from './holdPort';
 import { Network } from './network';
 
+export type WorldOptions = Pick<TestServiceOptions, 'relay' | 'far'>;
+
 /** For each test of a file a service of its own, and the clients that the test starts; both end with it. */
 export class World {
   service!: Service;
@@ -14,7 +16,7 @@ export class World {
   readonly #clients = new Set<Client>();
   readonly #networks = new Set<Network>();
 
-  constructor(private readonly options: Pick<TestServiceOptions, 'relay' | 'far'> = {}) {
+  constructor(private readonly options: WorldOptions = {}) {
     beforeEach(async () => {
       this.#dataDir = await mkdtemp(join(tmpdir(), 'service-'));
       this.service = await startService({ ...options, port: 0, dataDir: this.#dataDir });
