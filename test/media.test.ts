@@ -69,6 +69,25 @@ it('shows at once who switches off and on', async () => {
   await eventually(async () => expect([await seen(red, blue), await heard(red)]).toEqual([[BLUE.colour], [BLUE.tone]]));
 });
 
+it('follows the newest word of a page that changes its mind without end, and few of the others', async () => {
+  const [red, blue] = [await enter(RED), await enter(BLUE)];
+  await blue.page.evaluate(() => {
+    const { prototype } = RTCPeerConnection;
+    const create = prototype.createDataChannel;
+    prototype.createDataChannel = function (...options) {
+      return Object.assign(window, { channel: create.apply(this, options) }).channel;
+    };
+  });
+  for (const guest of [red, blue]) await room.join(guest);
+  await eventually(async () => expect(await seen(red, blue)).toEqual([BLUE.colour]));
+  await blue.page.evaluate(() => {
+    const channel = Reflect.get(window, 'channel') as RTCDataChannel;
+    for (let time = 0; time < 5000; time++) channel.send(JSON.stringify({ sends: [time % 2 === 0, false], wants: ['low', 'low'] }));
+  });
+  await eventually(async () => expect(await seen(red, blue)).toEqual([null]));
+  expect((await events(red)).filter(([event]) => event === 'went').length).toBeLessThan(100);
+});
+
 it('shows a shared screen beside the camera', async () => {
   const [red, blue] = (await meet(RED, BLUE)) as [Guest, Guest];
   await eventually(async () => expect(await seen(red, blue)).toEqual([BLUE.colour]));

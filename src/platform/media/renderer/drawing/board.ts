@@ -10,6 +10,8 @@ export type Tool = { kind: 'pen'; colour: number } | { kind: 'eraser'; isForOwn:
 const PAUSE = 50;
 /** How near the pointer comes to a line that it erases, as a share of the picture's width. */
 const REACH = 0.012;
+/** Numbers after which a line goes on as the next one: the server takes twice as many. */
+const LONGEST = 10_000;
 
 interface Surroundings {
   /** The `mediaUid` of this page. */
@@ -75,10 +77,7 @@ export class DrawingBoard {
 
   press(x: number, y: number): void {
     this.#isPressed = true;
-    if (this.#tool?.kind === 'pen') {
-      const { colour } = this.#tool;
-      this.#current = { owner: this.own, number: ++this.#numbers, colour, unsent: [], sentAt: 0 };
-    }
+    if (this.#tool?.kind === 'pen') this.#begin(this.#tool.colour);
     this.move(x, y);
   }
 
@@ -94,7 +93,13 @@ export class DrawingBoard {
     const { owner, number, colour, unsent } = current;
     unsent.push(x, y);
     this.take({ drawn: { owner, number, colour, points: [x, y] } });
-    if (performance.now() - current.sentAt > PAUSE) this.#send();
+    if (this.line(current)!.points.length >= LONGEST) {
+      this.#send();
+      this.#begin(colour);
+      this.move(x, y);
+    } else if (performance.now() - current.sentAt > PAUSE) {
+      this.#send();
+    }
   }
 
   release(): void {
@@ -102,6 +107,10 @@ export class DrawingBoard {
     this.#erased = undefined;
     this.#send();
     this.#current = undefined;
+  }
+
+  #begin(colour: number): void {
+    this.#current = { owner: this.own, number: ++this.#numbers, colour, unsent: [], sentAt: 0 };
   }
 
   #send(): void {

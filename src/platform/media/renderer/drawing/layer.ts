@@ -106,14 +106,17 @@ export function layOver(place: HTMLElement, board: DrawingBoard, { nameOf, tip }
   layer.addEventListener('dblclick', (event) => event.stopPropagation());
   layer.addEventListener('pointermove', (event) => board.move(...placeOf(event)));
   layer.addEventListener('lostpointercapture', () => {
-    const drawn = board.lines.filter(({ owner }) => owner === board.own).at(-1);
+    // A long line goes on as the next one.
+    const drawn = board.lines.filter(({ owner }) => owner === board.own);
     board.release();
-    if (!drawn || !board.drawing.isInPicture) return;
+    if (!board.drawing.isInPicture) return;
     after(ON_ITS_WAY, () => {
-      const line = lines.get(`${drawn.owner} ${drawn.number}`);
-      if (!line) return;
-      line.setAttribute('points', '');
-      line.dataset.isOver = 'true';
+      for (const { owner, number } of drawn) {
+        const line = lines.get(`${owner} ${number}`);
+        if (!line) continue;
+        line.setAttribute('points', '');
+        line.dataset.isOver = 'true';
+      }
     });
   });
 

@@ -51,6 +51,21 @@ it('draws, erases what the pointer comes near, and clears', async () => {
   expect(changes()).toEqual([{ gone: [{ owner: '0', number: second }] }]);
 });
 
+it('draws what has no end as lines that go on from each other', async () => {
+  const { pen, changes, draw } = await begin();
+  pen.drawAnnotation(RED, 4);
+  changes();
+  draw(...Array.from({ length: 12_000 }, (_, at): [number, number] => [at / 12_000, 0.5]));
+  const lines = new Map<number, number[]>();
+  for (const { drawn } of changes() as { drawn: { number: number; points: number[] } }[]) {
+    lines.set(drawn.number, [...(lines.get(drawn.number) ?? []), ...drawn.points]);
+  }
+  const parts = [...lines.values()];
+  expect(Math.max(...parts.map(({ length }) => length))).toBeLessThan(20_000);
+  expect(parts.slice(1).map((points) => points.slice(0, 2))).toEqual(parts.slice(0, -1).map((points) => points.slice(-2)));
+  expect(parts.at(-1)!.at(-2)).toBeCloseTo(1, 3);
+});
+
 it('leaves the pointer alone without a tool, and after the end', async () => {
   const { pen, changes, draw } = await begin();
   draw([0.1, 0.1], [0.2, 0.1]);

@@ -11,6 +11,8 @@ import type { RemoteSound } from './sound';
 const PATIENCE = { first: 3000, most: 8000 };
 /** Milliseconds after which somebody counts as lost who was never reached. */
 const NEVER_REACHED = 8000;
+/** Milliseconds between two states that are followed: each may open or end a video, and a peer may change its mind without end. */
+const CALM = 250;
 
 const OFF: Source = { track: undefined, onChange: () => () => undefined };
 
@@ -42,6 +44,9 @@ export class Link {
   #timer: ReturnType<typeof setTimeout> | undefined;
   readonly #first = setTimeout(() => this.#lose(), NEVER_REACHED);
   #work: Promise<unknown> = Promise.resolve();
+  /** The peer's newest state, while it waits for its turn. */
+  #heard: (() => unknown) | undefined;
+  #calm: ReturnType<typeof setTimeout> | undefined;
 
   constructor(private readonly options: LinkOptions) {
     const { microphone, camera, screen = OFF } = options.sources;
@@ -55,7 +60,7 @@ export class Link {
     this.#connection.onconnectionstatechange = () => this.#follow(this.#connection.connectionState);
     this.#channel = this.#connection.createDataChannel('state', { negotiated: true, id: 0 });
     this.#channel.onopen = () => this.#tell();
-    this.#channel.onmessage = ({ data }) => this.#do(() => this.#learn(JSON.parse(data as string)));
+    this.#channel.onmessage = ({ data }) => this.#hear(() => JSON.parse(data as string));
     if (options.isCaller) {
       for (const kind of ['audio', 'video', 'video']) this.#connection.addTransceiver(kind);
       this.#fill();
@@ -95,7 +100,7 @@ export class Link {
         await this.#connection.setRemoteDescription({ type: signal.kind, sdp: signal.sdp });
         if (!this.#sendings.length) this.#fill();
         // Once the channel has been open, it knows better.
-        if (this.#channel.readyState === 'connecting') this.#learn(signal.state);
+        if (this.#channel.readyState === 'connecting') this.#hear(() => signal.state);
         if (signal.kind === 'offer') await this.#answer(signal.round);
       }
     });
@@ -118,6 +123,7 @@ export class Link {
   close(): void {
     clearTimeout(this.#timer);
     clearTimeout(this.#first);
+    clearTimeout(this.#calm);
     for (const end of this.#ends) end();
     for (const sending of this.#sendings) sending.close();
     this.#connection.close();
@@ -158,6 +164,19 @@ export class Link {
 
   #tell(): void {
     if (this.#channel.readyState === 'open') this.#channel.send(JSON.stringify(this.#state));
+  }
+
+  /** The first state is followed at once, of those that come soon after it only the newest. */
+  #hear(state: () => unknown): void {
+    this.#heard = state;
+    if (!this.#calm) this.#heed();
+  }
+
+  #heed(): void {
+    const state = this.#heard;
+    this.#heard = undefined;
+    this.#calm = state && setTimeout(() => this.#heed(), CALM);
+    if (state) this.#do(() => this.#learn(state()));
   }
 
   #learn(value: unknown): void {
