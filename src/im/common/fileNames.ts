@@ -4,12 +4,19 @@ const EXTENSIONS = new Set(
    mp3 wav wma amr m4a ape flac aac`.split(/\s+/),
 );
 const PICTURES = new Set(['jpg', 'jpeg', 'gif', 'png', 'bmp', 'tiff']);
-const FORBIDDEN = /[\\/:*?"<>|\p{Cc}]/gu;
+/** Also what turns the reading direction, so that a name would show another ending than it has, and halves of characters. */
+const FORBIDDEN = /[\\/:*?"<>|\p{Cc}\p{Cs}\u202a-\u202e\u2066-\u2069]/gu;
+/** Characters: a name without end holds up every page that shows it. */
+const LONGEST = 200;
+const ENDING = 20;
 
 const NOT_SUPPORTED = 'notsupported';
 
 /** A file's name as every system takes it, here and with others. */
-export const safeName = (name: string): string => name.replaceAll(FORBIDDEN, '_');
+export function safeName(name: string): string {
+  const short = name.length > LONGEST ? `${name.slice(0, LONGEST - ENDING - 1)}…${name.slice(-ENDING)}` : name;
+  return short.replaceAll(FORBIDDEN, '_');
+}
 
 /** A name from outside as a file here may bear it; `NOT_SUPPORTED` stands for a refusal. */
 export function checkFileName(name: string | undefined): string {

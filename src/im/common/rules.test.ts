@@ -57,6 +57,8 @@ test.each([
   ['../../a.png', /^\.\._\.\._a\.png$/],
   ['..\\a.png', /^\.\._a\.png$/],
   ['11:45 <why?>|"*".pdf', /^11_45 _why______\.pdf$/],
+  ['bill\u202efdp.doc', /^bill_fdp\.doc$/],
+  [`\u2067\u2069\ud83d${'😀'.repeat(100_000)}ab.pdf`, /^___(😀){88}…(😀){7}ab\.pdf$/],
 ])('a file called "%s" is kept as %s', (name, expected) => {
   expect(checkFileName(name)).toMatch(expected);
 });

@@ -1,6 +1,7 @@
 import Driver from 'better-sqlite3-multiple-ciphers';
 import type { Value } from '../../common/databaseRecords';
 import { TABLE_KEYS, TABLES, type Table } from '../../common/databaseTables';
+import { safeName } from '../../common/fileNames';
 
 /**
  * The partial ones are small, for rows that are looked for in a whole history; a query uses one only when it repeats
@@ -46,6 +47,7 @@ export class Connection {
         driver.pragma('wal_autocheckpoint = 16000');
         driver.pragma('cache_size = -32000');
       }
+      driver.function('safe_name', { deterministic: true }, (name) => (typeof name === 'string' ? safeName(name) : name));
       const connection = new Connection(driver);
       connection.transaction(() => connection.migrate());
       connection.nameGreetings();

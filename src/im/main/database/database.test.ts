@@ -235,6 +235,15 @@ test('new friends’ greetings of earlier versions get ids of their own, which t
   expect((await database.queryConversations()).map(({ msg_id }) => msg_id).sort()).toEqual(ids.sort());
 });
 
+test('the names of files that earlier versions have stored as they came are read as files here are called', async () => {
+  const database = start();
+  await database.init('1');
+  await database.insertMessages([{ ...text('9', 1), mediaRemark: `bill\u202e${'a'.repeat(1000)}fdp.doc` }, text('9', 2)]);
+  for (const rows of [await database.queryMessagesByIds(['9-1', '9-2']), (await database.queryMessagesBefore('9', 2)).reverse()]) {
+    expect(rows.map(({ media_remark }) => media_remark)).toEqual([expect.stringMatching(/^bill_a{174}…a{13}fdp\.doc$/), null]);
+  }
+});
+
 test('pages follow the number exactly, and from the oldest row held nothing repeats or is missed', async () => {
   const database = start();
   await database.init('1');

@@ -10,8 +10,11 @@ import { idList, select, type Statements } from './statements';
 /** Milliseconds after which a version counts no more. */
 export const STALE_AFTER = 30 * 24 * 60 * 60 * 1000;
 
-const MESSAGE = `SELECT ${MESSAGE_COLUMNS.join(', ')}, media_remark, mts_download_status, media_url, media_thumbnail FROM t_message`;
-const PAGE_LIST = PAGE_COLUMNS.map((column) => (column === 'seq' ? 'CAST(seq AS TEXT) AS seq' : column));
+/** Earlier versions stored names of any length as they came. */
+const FILE_NAME = 'safe_name(media_remark) AS media_remark';
+const MESSAGE = `SELECT ${MESSAGE_COLUMNS.join(', ')}, ${FILE_NAME}, mts_download_status, media_url, media_thumbnail FROM t_message`;
+const READ: Partial<Record<(typeof PAGE_COLUMNS)[number], string>> = { seq: 'CAST(seq AS TEXT) AS seq', media_remark: FILE_NAME };
+const PAGE_LIST = PAGE_COLUMNS.map((column) => READ[column] ?? column);
 const PAGE = `SELECT ${PAGE_LIST.join(', ')} FROM t_message`;
 
 /** Groups for which a version of 1 is stored under the mark and their id. */
