@@ -6,14 +6,16 @@ const log = scopedLogger('mtService', 'imsns');
 
 /** More than any camera makes. A small file can claim so many that drawing it ends the window. */
 const MOST_PIXELS = 120_000_000;
-/** Pixels: twice the width in which chats show the widest pictures. */
-const SMALL_WIDTH = 720;
+/** Pixels: twice the size in which chats show the largest pictures. */
+const [SMALL_WIDTH, SMALL_HEIGHT] = [720, 20_000];
+/** What moves is drawn anew all the time, and anything may move: beyond so many pixels that holds the window up. */
+const MOST_MOVING_PIXELS = 4_000_000;
 const QUALITY = 0.4;
 
 export interface ReadPicture {
   width: number;
   height: number;
-  /** Less detail, for the chat; nothing where the picture itself is small, or moves. */
+  /** Less detail, for the chat, and still; nothing where the picture itself is small, or moves and isn't too large for that. */
   small?: Blob;
 }
 
@@ -29,8 +31,10 @@ export async function readPicture(file: Blob): Promise<ReadPicture> {
   const picture = await createImageBitmap(file);
   try {
     const { width, height } = picture;
-    if (width <= SMALL_WIDTH || file.type === 'image/gif') return { width, height };
-    const canvas = new OffscreenCanvas(SMALL_WIDTH, Math.max(1, Math.round((SMALL_WIDTH * height) / width)));
+    const mayMove = width * height <= MOST_MOVING_PIXELS;
+    if (mayMove && (width <= SMALL_WIDTH || file.type === 'image/gif')) return { width, height };
+    const scale = Math.min(1, SMALL_WIDTH / width, SMALL_HEIGHT / height);
+    const canvas = new OffscreenCanvas(Math.max(1, Math.round(scale * width)), Math.max(1, Math.round(scale * height)));
     canvas.getContext('2d')!.drawImage(picture, 0, 0, canvas.width, canvas.height);
     return { width, height, small: await canvas.convertToBlob({ type: file.type, quality: QUALITY }) };
   } finally {
