@@ -327,16 +327,20 @@ test('a shared screen comes to the front, its bar tells what happens, it is draw
   const bar = await lena.window('static/share');
   await lena.click('button', 'Marker', bar);
   const band = await omar.window('static/share');
-  const lines = () => his.$$eval('.conf-main-video polyline', (all) => all.length);
+  const isDrawnOn = () =>
+    his.$eval('.conf-main-video canvas', (canvas) => {
+      const { width, height } = canvas as HTMLCanvasElement;
+      return (canvas as HTMLCanvasElement).getContext('2d')!.getImageData(0, 0, width, height).data.some(Boolean);
+    });
   await his.waitForSelector('.is-full .conf-main-video svg[viewBox]');
   await his.mouse.move(300, 300);
   await his.mouse.down();
   await his.mouse.move(600, 400, { steps: 5 });
-  expect(await lines()).toBe(1);
+  expect(await isDrawnOn()).toBe(true);
   await his.mouse.up();
   await omar.click('button', 'Clear', band);
   await omar.click('button', 'Clear my doodles', band);
-  await eventually(async () => expect(await lines()).toBe(0));
+  await eventually(async () => expect(await isDrawnOn()).toBe(false));
 
   await lena.click('button', 'Stop sharing', bar);
   await eventually(async () => expect([await large(hers), await large(his)]).toEqual([[OMAR, true], [LENA, true]]));
