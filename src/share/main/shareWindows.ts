@@ -80,7 +80,7 @@ export class ShareWindows {
     const { width, height } = place;
     // Half of the line lies outside.
     const points = [[0, 0], [width, 0], [width, height], [0, height], [0, 0]] as const;
-    overlay?.draw([{ colour: BOX.colour, width: 2 * BOX.width, points }]);
+    void overlay?.draw([{ colour: BOX.colour, width: 2 * BOX.width, points }]);
     return () => overlay?.close();
   }
 

@@ -1,10 +1,11 @@
+import { setTimeout as delay } from 'node:timers/promises';
 import type { Bounds, Dispose, HandlerOptions, Overlay, Page, Runtime } from '@/platform/runtime/main/types';
 import type { DrawingNotice, DrawnLine } from '../common/drawing';
 import { DrawnLines } from '../common/drawnLines';
 import { SCREEN_DRAWING, type Area } from '../common/screenDrawing';
 
 const WIDTH = 4;
-/** Milliseconds between two pictures. */
+/** Milliseconds between two pictures, at least. */
 const MOMENT = 16;
 
 interface Options {
@@ -23,7 +24,8 @@ class ScreenDrawing {
   #isClosed = false;
   #turn = 0;
   #isTaken = false;
-  #isDue = false;
+  #isOutdated = false;
+  #isDrawing = false;
 
   constructor(
     private readonly options: Options,
@@ -33,13 +35,13 @@ class ScreenDrawing {
     void options.screens.openOverlay(options.area).then((overlay) => {
       if (this.#isClosed) return overlay?.close();
       this.#overlay = overlay;
-      this.#draw();
+      void this.#draw();
     });
   }
 
   change(notice: DrawingNotice): void {
     this.#lines.take(notice);
-    this.#draw();
+    void this.#draw();
   }
 
   takePointer(on: boolean): void {
@@ -67,21 +69,27 @@ class ScreenDrawing {
     this.#overlay?.close();
   }
 
-  /** Once for all that has come in a moment. */
-  #draw(): void {
-    if (this.#isDue) return;
-    this.#isDue = true;
-    setTimeout(() => {
-      this.#isDue = false;
-      if (!this.#isClosed) this.#drawNow();
-    }, MOMENT);
+  /** Once for all that has come in a moment. Between two pictures the desktop rests for as long as it took for the last one. */
+  async #draw(): Promise<void> {
+    this.#isOutdated = true;
+    if (this.#isDrawing) return;
+    this.#isDrawing = true;
+    for (let pause = MOMENT; this.#isOutdated; ) {
+      await delay(pause);
+      this.#isOutdated = false;
+      if (this.#isClosed) return;
+      const begun = performance.now();
+      await this.#drawNow();
+      pause = Math.max(MOMENT, performance.now() - begun);
+    }
+    this.#isDrawing = false;
   }
 
-  #drawNow(): void {
+  async #drawNow(): Promise<void> {
     const { width, height } = this.options.area;
     const place = (points: number[]) =>
       Array.from({ length: points.length / 2 }, (_, at) => [points[2 * at]! * width, points[2 * at + 1]! * height] as const);
-    this.#overlay?.draw(this.#lines.all.map(({ colour, points }) => ({ colour, width: WIDTH, points: place(points) })));
+    await this.#overlay?.draw(this.#lines.all.map(({ colour, points }) => ({ colour, width: WIDTH, points: place(points) })));
   }
 }
 

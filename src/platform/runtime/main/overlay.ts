@@ -1,10 +1,11 @@
 import type { Extensions } from 'x11';
 import type { Bounds, Overlay, Stroke } from './types';
-import type { X11Session } from './x11Session';
+import { ask, type X11Session } from './x11Session';
 
 const VISIBLE = 0;
 const POINTER = 2;
 const SET = 0;
+const NONE = 0;
 
 /** A window in the shape of its lines, so that nothing else of it is in the way. */
 export class X11Overlay implements Overlay {
@@ -32,15 +33,15 @@ export class X11Overlay implements Overlay {
     client.CreatePixmap(this.#picture, root, depth, width, height);
     client.CreatePixmap(this.#shape, root, 1, width, height);
     // Round ends and corners.
-    client.CreateGC(this.#pen, this.#picture, { capStyle: 2, joinStyle: 1 });
+    client.CreateGC(this.#pen, this.#picture, { capStyle: 2, joinStyle: 1, graphicsExposures: 0 });
     client.CreateGC(this.#shapePen, this.#shape, { capStyle: 2, joinStyle: 1 });
     client.ChangeWindowAttributes(this.#window, { backgroundPixmap: this.#picture });
     extension.Rectangles(SET, POINTER, this.#window, 0, 0, []);
-    this.draw([]);
+    void this.draw([]);
     client.MapWindow(this.#window);
   }
 
-  draw(strokes: readonly Stroke[]): void {
+  async draw(strokes: readonly Stroke[]): Promise<void> {
     const { client } = this.session;
     client.ChangeGC(this.#shapePen, { foreground: 0 });
     client.PolyFillRectangle(this.#shape, this.#shapePen, [0, 0, this.#width, this.#height]);
@@ -54,8 +55,12 @@ export class X11Overlay implements Overlay {
       client.PolyLine(0, this.#picture, this.#pen, corners);
       client.PolyLine(0, this.#shape, this.#shapePen, corners);
     }
-    client.ClearArea(this.#window, 0, 0, 0, 0, 0);
+    // With a background the server would paint each piece of the new shape by itself, for seconds.
+    client.ChangeWindowAttributes(this.#window, { backgroundPixmap: NONE });
     this.extension.Mask(SET, VISIBLE, this.#window, 0, 0, this.#shape);
+    client.ChangeWindowAttributes(this.#window, { backgroundPixmap: this.#picture });
+    client.CopyArea(this.#picture, this.#window, this.#pen, 0, 0, 0, 0, this.#width, this.#height);
+    await ask((answer) => client.GetGeometry(this.#window, answer));
   }
 
   close(): void {

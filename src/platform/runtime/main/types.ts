@@ -332,8 +332,8 @@ export interface Stroke {
 
 /** Lines over everything on the screen. The pointer works as if they weren't there. */
 export interface Overlay {
-  /** In place of all before. */
-  draw(strokes: readonly Stroke[]): void;
+  /** In place of all before. Ends once the desktop shows it, which may take long for lines without end. */
+  draw(strokes: readonly Stroke[]): Promise<void>;
   close(): void;
 }
 

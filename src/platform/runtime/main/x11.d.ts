@@ -36,6 +36,7 @@ declare module 'x11' {
     lineWidth?: number;
     capStyle?: 2;
     joinStyle?: 1;
+    graphicsExposures?: 0;
   }
 
   export interface WindowEvent {
@@ -71,12 +72,22 @@ declare module 'x11' {
     MapWindow(window: number): void;
     UnmapWindow(window: number): void;
     DestroyWindow(window: number): void;
-    ClearArea(window: number, x: number, y: number, width: number, height: number, exposes: 0): void;
     CreatePixmap(id: number, drawable: number, depth: number, width: number, height: number): void;
     FreePixmap(pixmap: number): void;
     CreateGC(id: number, drawable: number, values: PenValues): void;
     ChangeGC(pen: number, values: PenValues): void;
     FreeGC(pen: number): void;
+    CopyArea(
+      from: number,
+      to: number,
+      pen: number,
+      fromX: number,
+      fromY: number,
+      toX: number,
+      toY: number,
+      width: number,
+      height: number,
+    ): void;
     PolyLine(isRelative: 0, drawable: number, pen: number, points: readonly number[]): void;
     PolyFillRectangle(drawable: number, pen: number, rectangles: readonly number[]): void;
     GetGeometry(drawable: number, answer: Answer<Size>): void;
