@@ -1,4 +1,4 @@
-import type { AddressInfo } from 'node:net';
+import type { AddressInfo, Socket } from 'node:net';
 import fastify from 'fastify';
 import { DEFAULT_PORT, PREFIX, serviceAddresses } from '@/common/serviceAddresses';
 import { accountServer } from './account';
@@ -61,6 +61,8 @@ export interface Service {
   /** Without a slash at its end; `serviceAddresses` makes the servers' addresses from it. */
   address: string;
   control: Control;
+  /** Serves a connection that another process has accepted. */
+  take(connection: Socket): void;
   close(): Promise<void>;
 }
 
@@ -105,7 +107,8 @@ export async function startService(options: ServiceOptions = {}): Promise<Servic
     updates: releases,
   };
 
-  const app = fastify({ logger: { level: 'error' }, forceCloseConnections: true });
+  // Else whoever comes at its end, and asks for the proof, gets an answer without one.
+  const app = fastify({ logger: { level: 'error' }, forceCloseConnections: true, return503OnClosing: false });
   let closing: Promise<void> | undefined;
   const close = () => (closing ??= app.close().then(() => record.close()));
   app.addHook('onRequest', (request, reply, done) => {
@@ -145,5 +148,6 @@ export async function startService(options: ServiceOptions = {}): Promise<Servic
     throw error;
   }
   address = `http://127.0.0.1:${(app.server.address() as AddressInfo).port}`;
-  return { address, control, close };
+  const take = (connection: Socket) => void (closing ? connection.destroy() : app.server.emit('connection', connection));
+  return { address, control, take, close };
 }

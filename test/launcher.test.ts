@@ -1,12 +1,12 @@
-import { spawn } from 'node:child_process';
+import { execFileSync, spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { mkdtemp, rm } from 'node:fs/promises';
+import { mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { connect, createServer } from 'node:net';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterEach, beforeEach, expect, it } from 'vitest';
-import { startService, type Service } from './support/built';
+import { afterEach, beforeEach, expect, it, onTestFinished } from 'vitest';
+import { SERVICE_PROGRAM, startService, type Service } from './support/built';
 
 let service: Service;
 let data: string;
@@ -60,4 +60,39 @@ it('goes through a tunnel to whosever service is there, and begins none of its o
   expect((await start(port, tunnel)).code).toBe(0);
   close();
   expect(await start(port, tunnel)).toEqual({ code: 1, output: expect.stringContaining('Is the tunnel up') });
+});
+
+/** The service as people start it, and the address that it says. */
+async function serve(...args: string[]) {
+  const keeper = spawn(process.execPath, [SERVICE_PROGRAM, '--port=0', ...args]);
+  onTestFinished(() => void keeper.kill());
+  const [said] = (await Promise.race([once(keeper.stdout, 'data'), once(keeper.stderr, 'data')])) as [Buffer];
+  return { keeper, said: String(said) };
+}
+
+it('a killed service is back by itself, and nobody gets its port meanwhile', async () => {
+  const { keeper, said } = await serve('--stay');
+  const address = /http:\S+/.exec(said)![0];
+  const isServed = () => fetch(address).then(() => true, () => false);
+  const takePort = async () => {
+    const other = createServer().listen(Number(new URL(address).port), '127.0.0.1');
+    await once(other, 'listening').finally(() => other.close());
+  };
+  expect(await isServed()).toBe(true);
+
+  process.kill(Number(execFileSync('pgrep', ['-P', String(keeper.pid)])), 'SIGKILL');
+  do await expect(takePort()).rejects.toThrow('EADDRINUSE');
+  while (!(await isServed()));
+
+  keeper.kill();
+  expect(await once(keeper, 'exit')).toEqual([0, null]);
+  await takePort();
+});
+
+it('a service that can’t start at all says why, once', async () => {
+  const noFolder = join(data, 'file');
+  await writeFile(noFolder, '');
+  const { keeper, said } = await serve(`--data-dir=${noFolder}`);
+  expect(said).toContain("can't start");
+  expect(await once(keeper, 'exit')).toEqual([1, null]);
 });

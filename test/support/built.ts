@@ -7,6 +7,7 @@ const dist = process.env.ORVANE_DIST ?? join(import.meta.dirname, '../../dist');
 
 /** What `npm start` runs, too. */
 export const CLIENT_PROGRAM = join(dist, 'main/main.js');
+export const SERVICE_PROGRAM = join(dist, 'service/cli.js');
 
 const service = (await import(/* @vite-ignore */ pathToFileURL(join(dist, 'service/index.js')).href)) as typeof import('../../service');
 export type { Service } from '../../service';
