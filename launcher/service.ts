@@ -1,6 +1,6 @@
 import { spawn } from 'node:child_process';
 import { randomUUID } from 'node:crypto';
-import { openSync, readFileSync } from 'node:fs';
+import { closeSync, openSync, readFileSync } from 'node:fs';
 import { get } from 'node:http';
 import { join } from 'node:path';
 import { setTimeout as delay } from 'node:timers/promises';
@@ -9,77 +9,110 @@ import { closeFolder } from '@/platform/files/main/closeFolder';
 import { PROOF_HEADER, PROOF_KEY, proofOf } from '../service/proof';
 import { fail, root } from './process';
 
-export interface JoinedService {
-  address: string;
-  /** The service ends some seconds after its last client has left. */
-  leave(): void;
-}
+/** Milliseconds in which a service has to answer that was just started. */
+const PATIENCE = 10_000;
 
-/** Joins the running local service, or starts it; with `ORVANE_TUNNEL` the one at the tunnel's other end, whosever it is. */
-export async function joinService(): Promise<JoinedService> {
+/**
+ * Joins the running local service, or starts it, and gives its address; with `ORVANE_TUNNEL` the one at the tunnel's other
+ * end, whosever it is. From then on this process has a place there, and takes a new one whenever the service has been away.
+ */
+export async function joinService(): Promise<string> {
   const port = Number(process.env.ORVANE_SERVICE_PORT ?? DEFAULT_PORT);
-  const presence = process.env.ORVANE_TUNNEL ? await enterTunnel(port) : await enterOwn(port);
-  return { address: `http://127.0.0.1:${port}`, leave: presence.leave };
+  const takePlace = process.env.ORVANE_TUNNEL ? enterTunnel : enterOwn;
+  void stay(await takePlace(port), () => takePlace(port, true));
+  return `http://127.0.0.1:${port}`;
 }
 
-async function enterTunnel(port: number): Promise<Presence> {
-  const presence = await enter(port);
-  if (presence?.proof) return presence;
-  return fail(`No local service answers through the tunnel on port ${port}. Is the tunnel up, and the service running at its other end?`);
+async function stay(place: Place, comeBack: () => Promise<Place>): Promise<never> {
+  for (;;) {
+    await place.lost;
+    place = await comeBack();
+  }
 }
 
-async function enterOwn(port: number): Promise<Presence> {
+/** `again`: a client is running, which needs it. So it is for the next function, too. */
+async function enterTunnel(port: number, again = false): Promise<Place> {
+  for (;;) {
+    if (again) await delay(1000);
+    const found = await enter(port);
+    if (typeof found === 'object') return found;
+    if (!again) fail(`No local service answers through the tunnel on port ${port}. Is the tunnel up, and the service running at its other end?`);
+  }
+}
+
+async function enterOwn(port: number, again = false): Promise<Place> {
   const folder = process.env.ORVANE_SERVICE_DATA ?? join(root, '.cache/service');
   try {
     closeFolder(folder);
   } catch (error) {
     fail(`The local service can't keep its data: ${(error as Error).message}. Choose another folder: ORVANE_SERVICE_DATA=FOLDER npm start`);
   }
-  let presence = await enter(port);
-  if (!presence) {
-    console.log(`Starting the local service on port ${port} …`);
-    const log = join(folder, 'service.log');
-    const output = openSync(log, 'a');
-    spawn(process.execPath, [join(root, 'dist/service/cli.js'), `--port=${port}`, `--data-dir=${folder}`], {
-      detached: true,
-      stdio: ['ignore', output, output],
-    }).unref();
-    for (let tries = 0; tries < 100 && !presence; tries++) {
-      await delay(100);
-      presence = await enter(port);
+  let log: string | undefined;
+  let since = Date.now();
+  for (;;) {
+    const found = await enter(port);
+    if (typeof found === 'object' && isOurs(found, port, folder)) return found;
+    if (found === 'nobody' && !log) {
+      log = startOwn(port, folder);
+      since = Date.now();
     }
-    if (!presence) fail(`The local service did not start. ${log} says why.`);
+    const isLate = Date.now() - since > PATIENCE;
+    const isSilent = found === 'nobody' || found === 'silence';
+    if (isSilent && isLate && log) fail(`The local service did not start. ${log} says why.`);
+    // Silence alone is no reason to end a client: a service that has crashed may take its time.
+    if (!isSilent || (isLate && !again)) {
+      const advice = again ? 'The client has ended, so that it tells nothing there.' : 'Choose a free one: ORVANE_SERVICE_PORT=18740 npm start';
+      fail(`Port ${port} is taken by another program, or by the service of another Orvane. ${advice}`);
+    }
+    await delay(100);
   }
-  if (!isOurs(presence, port, folder)) {
-    fail(`Port ${port} is taken by another program, or by the service of another Orvane. Choose a free one: ORVANE_SERVICE_PORT=18740 npm start`);
-  }
-  return presence;
+}
+
+/** Gives the file that tells how it goes. */
+function startOwn(port: number, folder: string): string {
+  console.log(`Starting the local service on port ${port} …`);
+  const log = join(folder, 'service.log');
+  const output = openSync(log, 'a');
+  spawn(process.execPath, [join(root, 'dist/service/cli.js'), `--port=${port}`, `--data-dir=${folder}`], {
+    detached: true,
+    stdio: ['ignore', output, output],
+  }).unref();
+  closeSync(output);
+  return log;
 }
 
 /** A place at the service, which stays as long as somebody has one. So whoever has proved itself can't be replaced unseen. */
-interface Presence {
+interface Place {
   question: string;
-  proof?: string;
-  leave(): void;
+  proof: string;
+  lost: Promise<unknown>;
 }
 
-/** Goes to whatever answers on the port, if anything does, and tells it nothing but a question. */
-function enter(port: number): Promise<Presence | undefined> {
+/**
+ * Goes to whatever is on the port, and tells it nothing but a question. A stranger answers without a proof; a service that is
+ * ending, or being started, doesn't answer.
+ */
+function enter(port: number): Promise<Place | 'stranger' | 'silence' | 'nobody'> {
   const question = randomUUID();
   return new Promise((resolve) => {
     const request = get({ host: '127.0.0.1', port, path: `${PRESENCE_PATH}?question=${question}`, timeout: 5000 });
-    const leave = () => void request.destroy();
-    request.once('response', ({ headers }) => {
+    request.once('response', (answer) => {
+      const proof = answer.resume().headers[PROOF_HEADER]?.toString();
       request.setTimeout(0);
-      resolve({ question, proof: headers[PROOF_HEADER]?.toString(), leave });
+      if (proof) return resolve({ question, proof, lost: new Promise((end) => request.once('close', end)) });
+      resolve('stranger');
+      request.destroy();
     });
-    request.once('timeout', leave);
-    request.on('error', ({ code }: NodeJS.ErrnoException) => resolve(code === 'ECONNREFUSED' ? undefined : { question, leave }));
+    request.once('timeout', () => request.destroy());
+    request.on('error', ({ code }: NodeJS.ErrnoException) => {
+      if (code === 'ECONNREFUSED') resolve('nobody');
+      else resolve(code?.startsWith('HPE_') ? 'stranger' : 'silence'); // The former: it doesn't speak HTTP.
+    });
   });
 }
 
 /** Whether it has the key from our own folder. Nobody gets anything else from us before. */
-function isOurs({ question, proof }: Presence, port: number, folder: string): boolean {
+function isOurs({ question, proof }: Place, port: number, folder: string): boolean {
   try {
     return proof === proofOf(readFileSync(join(folder, PROOF_KEY), 'utf8'), question, port);
   } catch {

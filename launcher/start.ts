@@ -10,8 +10,9 @@ export async function start(args: readonly string[]): Promise<void> {
   const stop = () => undefined; // Ctrl+C reaches the client too, which ends in order; this process waits for it.
   process.on('SIGINT', stop).on('SIGTERM', stop);
   const code = await run(process.execPath, [join(root, 'dist/main/main.js'), ...args], {
-    env: { ...process.env, ORVANE_SERVICE: service.address, ORVANE_LAUNCHER: join(root, 'launcher/run.mjs') },
+    stdio: ['inherit', 'inherit', 'inherit', 'ipc'],
+    env: { ...process.env, ORVANE_SERVICE: service, ORVANE_LAUNCHER: join(root, 'launcher/run.mjs') },
   });
-  service.leave();
-  process.exitCode = code;
+  // So it leaves the service, too, which ends some seconds after its last client.
+  process.exit(code);
 }

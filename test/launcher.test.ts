@@ -1,12 +1,16 @@
 import { execFileSync, spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { mkdtemp, rm, writeFile } from 'node:fs/promises';
+import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
+import { createServer as createHttpServer } from 'node:http';
 import { connect, createServer } from 'node:net';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterEach, beforeEach, expect, it, onTestFinished } from 'vitest';
+import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest';
+import { PRESENCE_PATH } from '@/common/serviceAddresses';
+import { PROOF_HEADER, PROOF_KEY, proofOf } from '../service/proof';
 import { SERVICE_PROGRAM, startService, type Service } from './support/built';
+import { Client } from './support/client';
 
 let service: Service;
 let data: string;
@@ -60,6 +64,38 @@ it('goes through a tunnel to whosever service is there, and begins none of its o
   expect((await start(port, tunnel)).code).toBe(0);
   close();
   expect(await start(port, tunnel)).toEqual({ code: 1, output: expect.stringContaining('Is the tunnel up') });
+});
+
+it('comes back to a service that was away, and ends the client where somebody else is in its place', async () => {
+  const key = await readFile(join(data, PROOF_KEY), 'utf8');
+  let state: 'there' | 'away' | 'replaced' = 'there';
+  const asked: string[] = [];
+  const standIn = createHttpServer(({ url = '', socket }, answer) => {
+    if (!url.startsWith(PRESENCE_PATH)) return void answer.writeHead(404).end();
+    asked.push(state);
+    if (state === 'away') return void socket.destroy();
+    const question = new URLSearchParams(url.split('?')[1]).get('question')!;
+    const proof = proofOf(key, question, state === 'there' ? socket.localPort! : 1);
+    answer.writeHead(200, { [PROOF_HEADER]: proof }).write('Welcome');
+  });
+  await once(standIn.listen(0, '127.0.0.1'), 'listening');
+  onTestFinished(() => void standIn.close());
+  const { port } = standIn.address() as AddressInfo;
+  const client = await Client.start({ byLauncher: true, env: { ORVANE_SERVICE_PORT: String(port), ORVANE_SERVICE_DATA: data } });
+  onTestFinished(() => client.close());
+
+  const turn = async (next: typeof state) => {
+    asked.length = 0;
+    state = next;
+    standIn.closeAllConnections();
+    await vi.waitFor(() => expect(asked).toContain(next));
+  };
+  await turn('away');
+  await turn('there');
+  await client.see('button', 'LOG IN');
+  await turn('replaced');
+  await client.ended;
+  expect(client.log).toContain(`Port ${port} is taken`);
 });
 
 /** The service as people start it, and the address that it says. */

@@ -65,6 +65,8 @@ export async function startApplication(runtime: Runtime, args: StartArguments, i
   runtime.on('quit', app.quit);
   runtime.on('allWindowsClosed', app.quit);
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, app.quit);
+  // The launcher was killed. Without it the local service ends, too, and leaves its port to anybody.
+  process.on('disconnect', app.quit);
 
   // Ready before the first page asks.
   await osCountry;
