@@ -39,7 +39,7 @@ export function installDesk({ eventBus, registerTab, router, store }: Registry):
     ],
   });
 
-  // Whatever the person is looking at: the step shows itself on the home's pages.
+  // From a lesson's window, whatever this one shows.
   function lead(step: TutorStep): void {
     wantedStep.value = step;
     if (!router.currentRoute.value.path.startsWith(HOME)) void router.push(HOME);
@@ -49,5 +49,6 @@ export function installDesk({ eventBus, registerTab, router, store }: Registry):
   runtime.on(DESK_EVENTS.SHOW_STATISTICS, async (request) => {
     (await import('./statistics')).$statisticsDialog(store, Object(request));
   });
-  eventBus.on('supplement-info', () => lead('supplement'));
+  // The answer to something at the home, which the person may have left meanwhile: there it waits for them.
+  eventBus.on('supplement-info', () => (wantedStep.value = 'supplement'));
 }

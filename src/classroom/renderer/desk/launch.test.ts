@@ -54,6 +54,7 @@ test.each([
   ['whoever is refused there', 'student', answer(RESULT_CODE.NOT_ALLOWED), true],
   ['nobody else when it is full', 'student', answer(RESULT_CODE.LESSON_FULL), false],
   ['nobody without an answer', 'student', () => Promise.reject(new Error('timeout')), false],
+  ['nobody who is in a meeting by then', 'student', () => (world.state.setItem(LIVE_ACTIVITY, 'conference'), answer(0)()), false],
 ] as const)('a lesson of a course opens for %s', async (who, role, join, opens) => {
   joinSection.mockImplementation(join);
   const full = vi.fn();

@@ -1,4 +1,4 @@
-import { onScopeDispose } from 'vue';
+import { onScopeDispose, ref } from 'vue';
 import { scopedLogger } from '@/framework/renderer';
 import { i18n } from '@/langs';
 import { runtime } from '@/platform/runtime/renderer';
@@ -24,12 +24,19 @@ const log = scopedLogger('launch', 'desk');
 const isTryLive = () => useClassroomStore().teacherComponentsStatus.isTryLive;
 const setTryLive = (value: boolean) => useClassroomStore().updateTeacherComponentsStatus({ key: 'isTryLive', value });
 
+/** Id of the lesson that was to be opened last. */
+const wanted = ref<string>();
+
+/** Its button shows that the press counts. */
+export const isOpening = ({ id }: Pick<SectionInfo, 'id'>) => isTryLive() && wanted.value === id;
+
 const open = (record: CourseRecord) => runtime.send(CLASSROOM_MAIN_EVENTS.OPEN, JSON.stringify(record));
 
 /** Opens one of today's lessons. */
 export function openGoClass(lesson: DeskScheduleItem): void {
   if (isTryLive() || isInOtherChannel() || isBeforeEntry(lesson.startTime, lesson.earlyEnterMaxTime)) return;
   setTryLive(true);
+  wanted.value = lesson.id;
   open(lesson);
 }
 
@@ -46,7 +53,9 @@ export async function handleBeginClass(
 ): Promise<void> {
   if (isInOtherChannel() || isEnterClassEarly(section.startTime) || isTryLive()) return;
   setTryLive(true);
-  if (role !== 'creator' && !(await hasJoined(section.id))) return setTryLive(false);
+  wanted.value = section.id;
+  // Meanwhile the person may have gone to a meeting.
+  if (role !== 'creator' && (!(await hasJoined(section.id)) || isInOtherChannel())) return setTryLive(false);
   open({ ...section, role: role === 'creator' ? role : 'student', type, displayId });
 }
 

@@ -1,4 +1,4 @@
-import { onDeactivated, ref, shallowRef } from 'vue';
+import { onDeactivated, onScopeDispose, ref, shallowRef } from 'vue';
 import { turns } from '@/common/turns';
 import { RESULT_CODE, type Answer, type SectionInfo } from '../../../common/records';
 import { tellError, tellOffline } from '../../components/tell';
@@ -58,6 +58,7 @@ export function useReplay() {
   }
 
   onDeactivated(() => replay.value || playbackEnd());
+  onScopeDispose(playbackEnd);
 
   return { replay, awaited, handlePlayBack, playbackEnd };
 }

@@ -18,6 +18,13 @@ export const deskActions = {
     Object.assign(this, conditions);
   },
 
+  /** The course whose lesson or replay is open now. */
+  openSeries(this: ClassroomState, course: SeriesInfo): void {
+    this.currentSeriesInfo = course;
+    this.currentSeriesId = course.id;
+    this.roleInCurrentSeries = course.role;
+  },
+
   updateSelectDraftEditType(this: ClassroomState, isChanged: boolean): void {
     this.selectDraftInfo.draftStatu = isChanged;
   },

@@ -28,6 +28,7 @@ const userState = () => ({
 const applicationState = () => ({
   /** Where the sheet for importing members is, if the service says so. */
   templateUrl: '',
+  /** The class that is open now, which tells nothing of what a press was about: by its answer another one may be open. */
   selectClassId: '',
   selectClassInfo: {} as Partial<ClassItem>,
   /** Tells that a class or course is gone. */
@@ -50,6 +51,7 @@ const applicationState = () => ({
 
 /** Courses, lessons and drafts of the desk. */
 const courseState = () => ({
+  /** The course that is open now, for which the same holds. */
   currentSeriesId: '',
   currentSeriesInfo: '' as '' | SeriesInfo,
   currentSectionInfo: '' as '' | SectionInfo,
