@@ -12,6 +12,12 @@ const answer = (groups: string) => ({
   classItems: [...groups].map((groupId) => ({ groupId, classId: groupId, className: groupId, totalMemberCount: 1, role: 'student' })),
 });
 
+const later = () => {
+  let come!: (classes: unknown) => void;
+  getClassList.mockReturnValueOnce(new Promise((resolve) => (come = resolve)));
+  return (groups: string) => come(answer(groups));
+};
+
 beforeEach(() => {
   setActivePinia(createPinia());
   getClassList.mockReset();
@@ -23,11 +29,11 @@ test('a class that was just joined is selected, whatever is heard of the others 
   await list.load();
   expect(list.selected.value?.groupId).toBe('a');
 
-  let late!: (classes: unknown) => void;
-  getClassList.mockReturnValueOnce(new Promise((resolve) => (late = resolve))).mockResolvedValueOnce(answer('cab'));
+  const come = later();
+  getClassList.mockResolvedValueOnce(answer('cab'));
   const joined = list.load('c');
   await list.follow();
-  late(answer('ab'));
+  come('ab');
   await joined;
   expect(useClassroomStore().selectClassId).toBe('c');
   expect(list.isLoading.value).toBe(false);
@@ -39,4 +45,16 @@ test('a class that was just joined is selected, whatever is heard of the others 
   getClassList.mockResolvedValueOnce(answer('db'));
   await list.follow();
   expect(list.selected.value?.groupId).toBe('d');
+});
+
+test('whoever opens another class while all are fetched again stays there', async () => {
+  const list = classList();
+  getClassList.mockResolvedValueOnce(answer('ab'));
+  await list.load();
+  const come = later();
+  const loaded = list.load();
+  list.select(list.classes.value[1]);
+  come('ab');
+  await loaded;
+  expect(list.selected.value?.groupId).toBe('b');
 });

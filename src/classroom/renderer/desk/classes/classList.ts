@@ -20,17 +20,18 @@ export function classList() {
   /** Why the classes didn't come, as the key of a text. */
   const trouble = ref('');
   const begin = turns();
-  /** The group of the class that the last load is to select. */
+  /** The group of the class that is to be open: the person's choice, also while the classes are still coming. */
   let wanted: string | undefined;
 
   function select(item: ClassItem | undefined): void {
+    wanted = item?.groupId;
     selected.value = item && { ...item };
     store.selectClassId = item?.classId ?? '';
     store.selectClassInfo = selected.value ?? {};
   }
 
   /** `groupId`: the class to select, if it is there; else the one that was, else the first. */
-  async function load(groupId = selected.value?.groupId): Promise<void> {
+  async function load(groupId = wanted): Promise<void> {
     const isCurrent = begin();
     wanted = groupId;
     isLoading.value = true;
@@ -44,7 +45,7 @@ export function classList() {
       return;
     }
     all.value = answer.classItems ?? [];
-    select(classes.value.find((item) => item.groupId === groupId) ?? classes.value[0]);
+    select(classes.value.find((item) => item.groupId === wanted) ?? classes.value[0]);
   }
 
   /**
@@ -56,14 +57,10 @@ export function classList() {
     const isCurrent = begin();
     const answer = await api.getClassList().catch(() => undefined);
     if (!isCurrent()) return;
-    const groupId = trouble.value ? wanted : selected.value?.groupId;
     trouble.value = troubleOf(answer);
-    if (!succeeded(answer)) {
-      wanted = groupId;
-      return;
-    }
+    if (!succeeded(answer)) return;
     all.value = answer.classItems ?? [];
-    const next = classes.value.find((item) => item.groupId === groupId) ?? classes.value[0];
+    const next = classes.value.find((item) => item.groupId === wanted) ?? classes.value[0];
     const isOpen = next?.groupId === selected.value?.groupId && next?.className === selected.value?.className;
     if (!isOpen) select(next);
   }

@@ -1,4 +1,5 @@
 import type { ClassMember } from '../../server/api/classes';
+import type { GroupInfo } from '../../server/api/groups';
 
 /* What the pages of classes tell each other. */
 
@@ -13,7 +14,7 @@ declare module '../../server/eventBus' {
 
 declare module '@/framework/common/events' {
   interface BusEvents {
-    /** The creator of the store's selected class wants more people in it. */
-    'create-class-addMember': [group: { groupId: string }, members: readonly ClassMember[]];
+    /** The creator of a class wants more people in it. */
+    'create-class-addMember': [schoolClass: { classId: string; group: GroupInfo }, members: readonly ClassMember[]];
   }
 }

@@ -57,14 +57,14 @@ const INVITATION_FAILURES: Record<number, string> = {
 const { SUCCEED, FAILED } = ReportResult;
 const log = scopedLogger('addStudents', 'classroom');
 
-/** The class whose group this is, for the dialog that brings people in. `changed` hears when somebody has come. */
+/** A class with its group, for the dialog that brings people in. `changed` hears when somebody has come. */
 export function classMembersHost(
+  classId: string,
   { grpID, siteID, setFlags }: GroupInfo,
   memberIds: readonly string[],
   { changed, isTutorRefusal }: { changed(): void; isTutorRefusal(code: number | undefined): boolean },
 ): MembersHost {
   const store = useClassroomStore();
-  const classId = store.selectClassId;
 
   async function invite(people: readonly { id: string; siteId?: number }[], way: 'friends' | 'account'): Promise<void> {
     const addType = way === 'friends' ? ImportAddType.FRIENDS : ImportAddType.ACCOUNT;
