@@ -8,7 +8,7 @@ import { clickOn } from './support/clickOn';
 import { enter, isIn } from './support/signIn';
 import { World } from './support/world';
 
-const world = new World();
+const world = new World({ far: 400 });
 const SCHOOL = '/classroom/edu/edge/ecocs/v1';
 const DAY = 24 * 60 * 60_000;
 /** How late an answer comes, in milliseconds. */
