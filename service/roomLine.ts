@@ -1,5 +1,5 @@
 import type { WebSocket } from 'ws';
-import { SIGN_OF_LIFE } from '@/platform/media/common/roomLine';
+import { SIGN_OF_LIFE, type RoomAnswer, type Told } from '@/platform/media/common/roomLine';
 import type { NoticeFrame } from '@/platform/socket/common/frames';
 import { CLIENT_CLOSE } from '@/platform/socket/common/line';
 import { WrongRequest } from './checks';
@@ -17,18 +17,15 @@ const LOUD = 40;
 export interface Line<Notice> {
   /** The account session whose token opened it. */
   session?: string;
-  notify(notice: Notice): void;
+  /** `number`: of a notice that is repeated if it is lost. */
+  notify(notice: Notice, number?: number): void;
   close(code?: number): void;
-}
-
-interface Outcome {
-  code: number;
 }
 
 interface RoomServer<Place, Notice> {
   /** Without a place the client is refused. `disconnect` is called with the end of the line. */
-  join(request: object, line: Line<Notice>): { answer: Outcome; place?: Place; disconnect?(): void };
-  request(place: Place, name: string, request: object): Outcome;
+  join(request: object, line: Line<Notice>): { answer: RoomAnswer; place?: Place; disconnect?(): void };
+  request(place: Place, name: string, request: object): RoomAnswer;
   /** `isForGood`: the client has closed it. */
   ended(place: Place, line: Line<Notice>, isForGood: boolean): void;
 }
@@ -41,10 +38,12 @@ export function serveRoomLine<Place, Notice>(socket: WebSocket, room: RoomServer
   let place: Place | undefined;
   let disconnect: (() => void) | undefined;
   let caused: Notice[] | undefined;
+  let latest = 0;
   const line: Line<Notice> = {
-    notify(notice) {
+    notify(notice, number = latest) {
+      latest = number;
       if (caused) caused.push(notice);
-      else socket.send(JSON.stringify([0, notice] satisfies NoticeFrame));
+      else socket.send(JSON.stringify([0, [notice, latest] satisfies Told<Notice>] satisfies NoticeFrame));
     },
     close: (code) => socket.close(code),
   };
@@ -56,7 +55,7 @@ export function serveRoomLine<Place, Notice>(socket: WebSocket, room: RoomServer
     if (place) room.ended(place, line, code === CLIENT_CLOSE.DONE);
   });
 
-  const answer = (name: string, request: object): Outcome => {
+  const answer = (name: string, request: object): RoomAnswer => {
     if (name !== 'join') {
       if (!place) throw new WrongRequest('Not joined yet');
       return room.request(place, name, request);
@@ -71,7 +70,7 @@ export function serveRoomLine<Place, Notice>(socket: WebSocket, room: RoomServer
     answer(name, request, size) {
       const notices: Notice[] = (caused = []);
       try {
-        return { ...answer(name, request), notices };
+        return { ...answer(name, request), notices, latest };
       } finally {
         caused = undefined;
         if (line.session) paces.count(line.session, size, QUIET.has(name) ? 1 : LOUD);
@@ -81,9 +80,9 @@ export function serveRoomLine<Place, Notice>(socket: WebSocket, room: RoomServer
 }
 
 /** The handlers of a room's requests. Each checks its own one. */
-type Handlers<Place> = Record<string, (place: Place, request: never) => Outcome>;
+type Handlers<Place> = Record<string, (place: Place, request: never) => RoomAnswer>;
 
-export function handle<Place>(handlers: Handlers<Place>, place: Place, name: string, request: object): Outcome {
+export function handle<Place>(handlers: Handlers<Place>, place: Place, name: string, request: object): RoomAnswer {
   if (!Object.hasOwn(handlers, name)) throw new WrongRequest(`${name} is not possible`);
   return handlers[name]!(place, request as never);
 }

@@ -74,7 +74,7 @@ export class Entrance {
   #comeBack({ account, room, server, line, request }: Newcomer, uid: number): Guest {
     const place = room.place(uid);
     if (place?.participant.participantId === account.id) {
-      room.resume(place, line);
+      room.resume(place, line, number(request.heard ?? 0));
       room.changeDevices(place, devicesOf(request));
       return { room, place, server };
     }

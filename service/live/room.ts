@@ -4,6 +4,7 @@ import { REPLACED } from '@/platform/media/common/roomLine';
 import { shareUidOf } from '@/platform/media/common/stage';
 import { Allowance } from '@/platform/runtime/common/allowance';
 import type { Line as RoomLine } from '../roomLine';
+import { RoomPlace } from '../roomPlace';
 import type { LiveRecord } from './record';
 import { Stage } from './stage';
 
@@ -17,20 +18,17 @@ export interface Live {
 /** What somebody may say to the others in a second. A tutor's tools say more than people write. */
 const MOST = { student: { messages: 5, characters: 50_000 }, tutor: { messages: 20, characters: 200_000 } };
 
-/** One device's place in a room. It outlives its line for a while. */
-export class Place {
-  line?: Line;
+export class Place extends RoomPlace<LiveLineNotice> {
   /** The others have heard that it is gone. */
   isAway = false;
-  timer?: NodeJS.Timeout;
   #allowance?: Allowance;
-  /** What has happened since the line was lost. */
-  #missed: LiveLineNotice[] = [];
 
   constructor(
     readonly participant: LiveParticipant,
     readonly device: OtherDevice,
-  ) {}
+  ) {
+    super();
+  }
 
   get uid(): number {
     return this.participant.mediaUid;
@@ -44,19 +42,6 @@ export class Place {
   says(message: string): boolean {
     this.#allowance ??= new Allowance(MOST[this.isTutor ? 'tutor' : 'student']);
     return this.#allowance.take(message.length);
-  }
-
-  hear(notice: LiveLineNotice): void {
-    if (this.line) this.line.notify(notice);
-    else this.#missed.push(notice);
-  }
-
-  /** The device is back, over a new line. */
-  resume(line: Line): void {
-    clearTimeout(this.timer);
-    this.line?.close();
-    this.line = line;
-    for (const notice of this.#missed.splice(0)) line.notify(notice);
   }
 }
 
@@ -126,8 +111,8 @@ export class Room {
     return place;
   }
 
-  resume(place: Place, line: Line): void {
-    place.resume(line);
+  resume(place: Place, line: Line, heard: number): void {
+    place.resume(line, heard);
     if (!place.isAway) return;
     place.isAway = false;
     this.#tellArrival(place);

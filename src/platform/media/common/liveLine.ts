@@ -10,7 +10,7 @@ import type {
   OtherDevice,
 } from './lives';
 import type { Flag } from './meetings';
-import type { IceServer } from './roomLine';
+import type { IceServer, RoomAnswer } from './roomLine';
 import type { StageLineNotice, StageRequests } from './stage';
 
 /** Named like the event, with what its `result` holds. */
@@ -21,8 +21,7 @@ export type LiveNotice = {
 export type LiveLineNotice = LiveNotice | StageLineNotice;
 
 /** `notices` holds what the request has caused for the caller too, in place of notices of their own. */
-export interface LiveOutcome<Result = never> {
-  code: number;
+export interface LiveOutcome<Result = never> extends RoomAnswer {
   msg?: string;
   result?: Result;
   notices?: LiveLineNotice[];
@@ -41,6 +40,7 @@ export interface LiveJoinRequest extends OtherDevice {
   forceJoin?: boolean;
   /** Of the place to come back to, after a lost connection. Its `notices` tell what was missed. */
   mediaUid?: number;
+  heard?: number;
 }
 
 /** To everybody in the chat room. Under an id that was sent before it counts as the same message. */

@@ -11,12 +11,26 @@ export interface IceServer {
   credential: string;
 }
 
-export interface RoomRequests {
-  /** Comes first. A `mediaUid` takes the place back that a lost connection has left. */
-  join: [request: object, answer: { code: number; result?: { mediaUid: string | number; iceServers: IceServer[] } }];
-  /** Says that the client is there. */
-  here: [request: Record<string, never>, answer: unknown];
+/**
+ * What the server says on its own. Some notices are numbered: `latest` is the number of the last one up to here. A device that
+ * comes back names it, and gets those that were lost with the line.
+ */
+export type Told<Notice> = [notice: Notice, latest: number];
+
+export interface RoomAnswer {
+  code: number;
+  /** As in `Told`. */
+  latest?: number;
 }
+
+export interface RoomRequests {
+  /** Comes first. A `mediaUid` takes the place back that a lost connection has left, and `heard` names the last notice there. */
+  join: [request: object, answer: RoomAnswer & { result?: { mediaUid: string | number; iceServers: IceServer[] } }];
+  /** Says that the client is there. */
+  here: [request: Record<string, never>, answer: RoomAnswer];
+}
+
+export type RoomTable<Names extends PropertyKey> = Record<Names, [request: unknown, answer: RoomAnswer]>;
 
 /** Milliseconds between two signs of life. A server that has heard nothing for two of them gives the connection up. */
 export const SIGN_OF_LIFE = 10_000;

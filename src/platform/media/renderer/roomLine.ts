@@ -1,7 +1,15 @@
 import { CLIENT_CLOSE } from '@/platform/socket/common/line';
-import type { RequestTable } from '@/platform/socket/common/frames';
 import { Connection, type PageLine } from '@/platform/socket/renderer/connection';
-import { LINE_PATH, REPLACED, SIGN_OF_LIFE, type IceServer, type RoomRequests } from '../common/roomLine';
+import {
+  LINE_PATH,
+  REPLACED,
+  SIGN_OF_LIFE,
+  type IceServer,
+  type RoomAnswer,
+  type RoomRequests,
+  type RoomTable,
+  type Told,
+} from '../common/roomLine';
 
 /** Milliseconds that joining may take, and each try to come back. */
 const JOINING_TIME = 15_000;
@@ -39,12 +47,14 @@ interface Target<Requests extends RoomRequests> {
 }
 
 /** The line to a room's server during one stay in the room, over however many connections. */
-export class RoomLine<Requests extends RoomRequests & RequestTable<keyof Requests>, Notice> {
+export class RoomLine<Requests extends RoomRequests & RoomTable<keyof Requests>, Notice> {
   readonly #target: Target<Requests>;
   readonly #events: LineEvents<Requests, Notice>;
-  #connection?: Connection<Requests, Notice>;
+  #connection?: Connection<Requests, Told<Notice>>;
   #mediaUid?: string | number;
   #iceServers: IceServer[] = [];
+  /** The number of the last notice that has come, over whichever connection. */
+  #heard = 0;
   #lostAt = 0;
   #attempt = 0;
   #timer?: ReturnType<typeof setTimeout>;
@@ -67,7 +77,7 @@ export class RoomLine<Requests extends RoomRequests & RequestTable<keyof Request
     request: Requests[Name][0],
   ): Promise<Requests[Name][1]> {
     if (!this.#connection?.isOpen) throw new Error('The line is lost');
-    return this.#connection.request(name, request);
+    return this.#note(await this.#connection.request(name, request));
   }
 
   /** As the server has named them with the latest connection. */
@@ -89,10 +99,11 @@ export class RoomLine<Requests extends RoomRequests & RequestTable<keyof Request
     const { line, purpose, server, introduce } = this.#target;
     const address = server.replace(/^http/, 'ws') + LINE_PATH;
     const isReturn = 'mediaUid' in place;
-    let connection: Connection<Requests, Notice> | undefined;
+    let connection: Connection<Requests, Told<Notice>> | undefined;
     let isLate = false;
     const enter = async () => {
-      connection = await Connection.open<Requests, Notice>(line, { purpose, address }, (notice) => {
+      connection = await Connection.open<Requests, Told<Notice>>(line, { purpose, address }, ([notice, latest]) => {
+        this.#note({ latest });
         if (!this.#isOver) this.#events.notice(notice);
       });
       if (isLate || this.#isOver) connection.close();
@@ -103,7 +114,7 @@ export class RoomLine<Requests extends RoomRequests & RequestTable<keyof Request
       const silence = new Promise<never>((_, reject) => {
         timer = setTimeout(() => reject(new Error('The server is silent')), patience);
       });
-      const answer = await Promise.race([enter(), silence]);
+      const answer = this.#note(await Promise.race([enter(), silence]));
       if (answer.result) this.#follow(connection!, answer.result);
       else connection!.close();
       return answer;
@@ -117,7 +128,12 @@ export class RoomLine<Requests extends RoomRequests & RequestTable<keyof Request
     }
   }
 
-  #follow(connection: Connection<Requests, Notice>, { mediaUid, iceServers }: NonNullable<JoinAnswer<Requests>['result']>): void {
+  #note<Answer extends Pick<RoomAnswer, 'latest'>>(answer: Answer): Answer {
+    this.#heard = answer.latest || this.#heard;
+    return answer;
+  }
+
+  #follow(connection: Connection<Requests, Told<Notice>>, { mediaUid, iceServers }: NonNullable<JoinAnswer<Requests>['result']>): void {
     this.#connection = connection;
     this.#mediaUid = mediaUid;
     this.#iceServers = iceServers;
@@ -145,7 +161,7 @@ export class RoomLine<Requests extends RoomRequests & RequestTable<keyof Request
   async #comeBack(): Promise<void> {
     clearTimeout(this.#timer);
     this.#timer = undefined;
-    const answer = await this.#enter({ mediaUid: this.#mediaUid }, TRY_TIME).catch(() => undefined);
+    const answer = await this.#enter({ mediaUid: this.#mediaUid, heard: this.#heard }, TRY_TIME).catch(() => undefined);
     if (this.#isOver) return;
     if (answer?.result) {
       this.#events.resumed(answer.result, answer);
