@@ -80,7 +80,7 @@ export class Entrance {
     }
     const other = room.ofUser(account.id);
     if (other) line.notify(kickOff(other));
-    else if (room.isOver) line.notify(['onEndLiveNotify', {}]);
+    else room.tellEnd(line);
     throw new Refusal(NO_ROOM, 'The place is not kept any more');
   }
 

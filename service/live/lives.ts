@@ -111,10 +111,10 @@ export class Lives {
     if (!room.places.length && (!room.live || room.isOver)) this.#rooms.delete(room.id);
   }
 
-  /** A lesson whose tutor has gone ends with its time. */
+  /** A lesson whose tutor has gone for good ends with its time. */
   #endLeftLessons(): void {
     for (const room of this.all) {
-      if (room.tutor && !room.tutor.isAway) continue;
+      if (room.tutor) continue;
       const lesson = this.#school.lessons.ofRoom(room.id);
       if (!lesson || lesson.endTime <= Date.now()) this.end(room);
     }

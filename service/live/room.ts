@@ -57,6 +57,8 @@ export class Room {
   /** Whose screen is shown. */
   sharer?: Place;
   readonly stage: Stage;
+  /** Why it is over, until the service ends. */
+  #endMessage?: string;
 
   /** `left` is told whenever somebody has gone for good. */
   constructor(
@@ -113,6 +115,7 @@ export class Room {
 
   resume(place: Place, line: Line, heard: number): void {
     place.resume(line, heard);
+    this.tellEnd(line);
     if (!place.isAway) return;
     place.isAway = false;
     this.#tellArrival(place);
@@ -176,12 +179,18 @@ export class Room {
     this.tell(['onPauseLiveNotify', { pause: isPaused ? 0 : 1, state }]);
   }
 
-  /** `by`: who has ended it, and needs no notice. */
+  /** `by`: who has ended it, and has the answer. */
   end(endMessage?: string, by?: Place): void {
     if (!this.live || this.isOver) return;
     this.#set({ live: { ...this.live, state: LIVE_STATE.ENDED } });
+    this.#endMessage = endMessage;
     this.stage.clear();
-    this.tell(['onEndLiveNotify', { endMessage }], by);
+    for (const place of this.places) if (place !== by) this.tellEnd(place.line);
+  }
+
+  /** Whoever comes back later hears of the end then, so that it needs no number. */
+  tellEnd(line?: Line): void {
+    if (this.isOver) line?.notify(['onEndLiveNotify', { endMessage: this.#endMessage }]);
   }
 
   /** The service ends; the places stay in its record. */

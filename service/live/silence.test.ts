@@ -1,4 +1,5 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
+import { withFakeTime } from '../../test/support/fakeTime';
 import { soon, TestLesson } from '../../test/support/liveLesson';
 import type { LivePerson } from '../../test/support/livePerson';
 
@@ -43,4 +44,43 @@ test('what was said on a silent line is told afterwards, and nothing twice', asy
 
   await inSilence(omar, () => send(lena, omar, 'the question'), 'the question');
   expect(dataOf(omar)).toEqual(['the question']);
+});
+
+test('whoever was away hears once that the lesson is over, also who has ended it, and after a restart of the service', async () => {
+  const [lena, omar] = await world.begin();
+  const end = () => lena.ask((cast, done) => cast.stopLiveCast(true, done));
+  lena.page.isDeaf = true;
+  const ending = end();
+  await inSilence(omar, async () => undefined, 'onEndLiveNotify');
+  expect(omar.heard('onEndLiveNotify')).toEqual([{}]);
+  lena.page.isDeaf = false;
+  await comeBack(lena);
+  expect(await ending).toMatchObject({ code: 100_001 });
+
+  const { port } = new URL(world.service.address);
+  await world.service.close();
+  await world.start(Number(port));
+  for (const person of [lena, omar]) {
+    await soon(() => expect(person.heard('onWebsocketReconnected')).toHaveLength(2));
+    expect(person.heard('onEndLiveNotify')).toEqual([{}]);
+  }
+});
+
+test("a lesson goes on past its end while its tutor's place is kept, and is over for a tutor who comes later", async () => {
+  const [lena, omar] = await world.begin();
+  await withFakeTime(async (pass) => {
+    vi.setSystemTime(world.lesson.endTime);
+    lena.page.isCut = true;
+    lena.page.cut();
+    await pass(() => omar.heard('onExitLiveNotify').length > 0);
+    lena.page.isCut = false;
+    await pass(() => omar.heard('onJoinLiveNotify').length > 0);
+    expect(omar.heard('onEndLiveNotify')).toEqual([]);
+
+    lena.page.isCut = true;
+    lena.page.cut();
+    await pass(() => omar.heard('onEndLiveNotify').length > 0);
+    lena.page.isCut = false;
+    await pass(() => lena.heard('onEndLiveNotify').length > 0);
+  });
 });

@@ -93,7 +93,7 @@ export interface LiveNotices extends StageNotices {
   onKickOffNotify: { kickOffCode: 5; fromUserDevice: { participantId: string; deviceType: string } };
   /** `pause` is 0 with a pause and 1 when it goes on. The tutor hears it too. */
   onPauseLiveNotify: { pause: Flag; state: LiveState };
-  /** The tutor hears it only with an `END_REASON`. */
+  /** Comes once, also to those who were away. Who has ended the lesson hears it only where the answer was lost. */
   onEndLiveNotify: { endMessage?: string };
   onBusinessStatesChangedNotify: { businessStates: BusinessStates };
   /** The tutor shares a screen, under this name, or no longer. */

@@ -67,10 +67,12 @@ export function createEnding({ live, camera, linkMic, sharing, seriesId }: Surro
     toast(i18n.t('KVT_Teacher_EndCourseFailed'), 'error');
   };
 
-  function showFigures(): void {
+  /** The lesson is over: its figures show. */
+  function finish(): void {
     stateStore().setItem(LIVE_ACTIVITY, '');
     runtime.send(DESK_EVENTS.SHOW_STATISTICS, { id: store.courseId, seriesId });
     runtime.send(DESK_EVENTS.CLASS_DATA_CHANGED);
+    leave();
   }
 
   onPushedOut((reason) => {
@@ -79,10 +81,15 @@ export function createEnding({ live, camera, linkMic, sharing, seriesId }: Surro
   });
 
   watch(
-    () => store.endLiveReason,
-    (reason) => {
-      const text = SERVICE_REASONS[reason];
-      if (!text || !isLive()) return;
+    () => store.endLiveStatus,
+    (hasEnded) => {
+      if (!hasEnded || !isLive()) return;
+      const text = SERVICE_REASONS[store.endLiveReason];
+      if (!text) {
+        // The tutor has ended it, and the answer was lost; or it has ended with its time, while they were away.
+        finish();
+        return;
+      }
       tearDown();
       runtime.send(DESK_EVENTS.CLASS_DATA_CHANGED);
       void showErrorDialog(new NoEntry(text));
@@ -119,8 +126,7 @@ export function createEnding({ live, camera, linkMic, sharing, seriesId }: Surro
         const { code } = await live.stopLiveCast(true);
         classroomReporter.reportDevEvent('Port', 'endLive', 'live/end', `teacher stopLiveCast success code:${code}`);
         if (code !== 0) throw new Error(`refused with code ${code}`);
-        showFigures();
-        leave();
+        finish();
       } catch (error) {
         endFailed(error);
       } finally {

@@ -55,6 +55,8 @@ export class Stay {
   #told = { mic: 0 as Flag, camera: 0 as Flag };
   /** Calls that are switching a device, and tell of it themselves. */
   #switching = 0;
+  /** The room has told of the lesson's end. It does so whenever somebody comes back. */
+  #hasEnded = false;
   #isOver = false;
 
   constructor(surroundings: Surroundings) {
@@ -248,6 +250,7 @@ export class Stay {
     return notices.filter((notice): notice is LiveNotice => {
       const [name] = notice;
       if (name === 'onKickOffNotify' || name === 'onEndLiveNotify') this.#silence();
+      if (name === 'onEndLiveNotify') return !this.#hasEnded && (this.#hasEnded = true);
       if (name !== 'stage' && name !== 'signal') return true;
       this.#stage?.take(notice as StageLineNotice);
       return false;
