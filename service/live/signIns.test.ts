@@ -64,3 +64,16 @@ test('a sign-in ends with its time; a lesson has ten at most, and there is none 
     expect(await codeOf(lena.post(CALL_ROLL, { duration: 30 }))).toBe(1076107012);
   });
 });
+
+test('who fell out of a lesson signs in in the next one', async () => {
+  const [, fallen] = await world.begin();
+  const { lesson } = world;
+  fallen.page.isCut = true;
+  fallen.page.cut();
+  world.lesson = world.service.control.classroom.addLesson(lesson.courseId, { startTime: Date.now() });
+  const [, omarInLesson] = await world.begin();
+  const { lena, omar } = await ask();
+  const { callRollId } = await lena.post<Reply>(CALL_ROLL, { duration: 30 });
+  await soon(() => expect(instructions(omarInLesson)).toEqual(['START']));
+  expect(await codeOf(omar.post(`${CALL_ROLL}/${callRollId}/respond`))).toBe(0);
+});

@@ -31,13 +31,16 @@ function studentsOf({ school }: Call, lessonId: string): string[] {
 export function signInOperations(lives: Lives): Operations {
   const ends = new Map<string, NodeJS.Timeout>();
 
+  /** Goes by the newest place that has a line: others are kept for a while, also in lessons that are over. */
   function find({ school, userId }: Call): { room: Room; place: Place; lessonId: string } {
-    for (const room of lives.all) {
+    const found = lives.all.flatMap((room) => {
       const place = room.ofUser(userId);
       const lesson = place && school.lessons.ofRoom(room.id);
-      if (lesson) return { room, place, lessonId: lesson.id };
-    }
-    throw new Refusal(CALL_ROLL_CODE.NO_LIVE_ROOM, 'The user is in no lesson');
+      return lesson ? [{ room, place, lessonId: lesson.id }] : [];
+    });
+    const [best] = found.sort(({ place: a }, { place: b }) => Number(!a.line) - Number(!b.line) || b.uid - a.uid);
+    if (!best) throw new Refusal(CALL_ROLL_CODE.NO_LIVE_ROOM, 'The user is in no lesson');
+    return best;
   }
 
   function findAsTutor(call: Call) {
