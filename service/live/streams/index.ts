@@ -3,7 +3,7 @@ import type { ServerResponse } from 'node:http';
 import type { WebSocket } from 'ws';
 import { LIVE_STREAM, type CdnLiveInfo } from '@/platform/media/common/lives';
 import type { Recorder } from '../recordings';
-import { LiveStream } from './stream';
+import { FEW_PICTURES, LiveStream } from './stream';
 
 export const PUSH_PATH = '/push';
 export const PLAY_PATH = '/play';
@@ -51,7 +51,8 @@ export class Streams {
     let stream = this.#streams.get(name);
     if (!stream) {
       const recorder = streamId === LIVE_STREAM.RECORD ? this.record(liveId) : undefined;
-      this.#streams.set(name, (stream = new LiveStream(() => this.#streams.delete(name), recorder)));
+      const mostPictures = streamId === LIVE_STREAM.CAMERA ? FEW_PICTURES : undefined;
+      this.#streams.set(name, (stream = new LiveStream(() => this.#streams.delete(name), recorder, mostPictures)));
     }
     stream.receive(sender);
   }

@@ -10,13 +10,15 @@ const PATIENCE = 10_000;
 const GAP = 40;
 /** Bytes that may wait for a viewer. Who takes too little goes on with the next whole picture. */
 const LONGEST_QUEUE = 1_000_000;
+/** The same for the pictures of a stream with words, which come first. */
+export const FEW_PICTURES = 50_000;
 /** Bytes that are kept for newcomers. Whoever sends more without a whole picture is no camera. */
 const MOST_KEPT = 30_000_000;
 
 /** Passes on what one sender sends. */
 export class LiveStream {
   #sender?: WebSocket;
-  /** Viewers, and whether they are waiting for a whole picture. */
+  /** Viewers, and whether they are waiting for a whole picture. Sound goes on meanwhile. */
   readonly #viewers = new Map<ServerResponse, boolean>();
   #pictureHeader?: Buffer;
   #soundHeader?: Buffer;
@@ -28,10 +30,11 @@ export class LiveStream {
   #lastTime = 0;
   #patience?: NodeJS.Timeout;
 
-  /** `ended` is told when nobody sends any more. */
+  /** `ended` is told when nobody sends any more. `mostPictures`: bytes that may wait for a viewer before pictures are left out. */
   constructor(
     private readonly ended: () => void,
     private readonly recorder?: Recorder,
+    private readonly mostPictures = LONGEST_QUEUE,
   ) {}
 
   get isOnAir(): boolean {
@@ -99,7 +102,7 @@ export class LiveStream {
     }
     if (this.#shift === undefined || (kind === PACKET.SOUND && !this.#soundHeader)) return;
     const time = this.#timeOf(sent);
-    this.#pass(kind === PACKET.SOUND ? sound(time, data) : picture(time, data, isWhole), isWhole);
+    this.#pass(kind, kind === PACKET.SOUND ? sound(time, data) : picture(time, data, isWhole));
     this.recorder?.write({ kind, time, data });
   }
 
@@ -114,7 +117,7 @@ export class LiveStream {
     for (const viewer of this.#viewers.keys()) viewer.write(header);
   }
 
-  #pass(tag: Buffer, isWholePicture = false): void {
+  #pass(kind: PacketKind, tag: Buffer): void {
     this.#kept += tag.length;
     if (this.#kept > MOST_KEPT) {
       this.#sender?.terminate();
@@ -122,8 +125,13 @@ export class LiveStream {
     }
     this.#latest.push(tag);
     for (const [viewer, isWaiting] of this.#viewers) {
-      const isFull = viewer.writableLength > LONGEST_QUEUE;
-      if (isFull !== isWaiting && (isFull || isWholePicture)) this.#viewers.set(viewer, isFull);
+      const { writableLength: queue } = viewer;
+      if (kind === PACKET.SOUND) {
+        if (queue <= LONGEST_QUEUE) viewer.write(tag);
+        continue;
+      }
+      const isFull = queue > this.mostPictures;
+      if (isFull !== isWaiting && (isFull || kind === PACKET.WHOLE_PICTURE)) this.#viewers.set(viewer, isFull);
       if (!this.#viewers.get(viewer)) viewer.write(tag);
     }
   }
