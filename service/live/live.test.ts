@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import type { SectionInfo, SectionStatistics } from '@/classroom/common/records';
 import type { LiveRequests } from '@/platform/media/common/liveLine';
 import { LIVE_ROLE } from '@/platform/media/common/lives';
@@ -12,6 +12,7 @@ import { TestPage } from '../../test/support/testPage';
 import { classroomPerson } from '../classroom/testing';
 import { testClient } from '../testing';
 
+const HOUR = 3_600_000;
 const CLASS = '/edu/edge/ecocs/v1/class';
 
 const world = new TestLesson();
@@ -165,6 +166,21 @@ test('a short break is noticed by nobody; a longer one puts the student out, and
     await pass(() => lena.heard('onReportParticipantStatusNotify').length > 1);
     expect(lena.events.slice(-2).map(([name]) => name)).toEqual(['onWebsocketReconnected', 'onReportParticipantStatusNotify']);
     await pass(() => omar.heard('onJoinLiveNotify').length === 1);
+  });
+});
+
+test('a clock that is set back while the line is lost keeps nobody away', async () => {
+  const [lena] = await world.begin();
+  await withFakeTime(async (pass) => {
+    lena.page.isCut = true;
+    lena.page.cut();
+    await pass(() => lena.heard('onWebsocketReconnecting').length === 1);
+    vi.setSystemTime(Date.now() - HOUR);
+    await pass(() => lena.heard('onWebsocketReconnecting').length === 2);
+    lena.page.isCut = false;
+    const ends = ['onWebsocketReconnected', 'onWebsocketReconnectFailed'];
+    await pass(() => lena.events.some(([name]) => ends.includes(name)));
+    expect(lena.heard('onWebsocketReconnected')).toHaveLength(1);
   });
 });
 

@@ -6,7 +6,7 @@ const realTimeout = setTimeout;
 
 /** Lets time fly, in steps of milliseconds. Connections need real time, of which each step takes a little. */
 export async function withFakeTime(work: (pass: Pass) => Promise<void>): Promise<void> {
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval', 'Date'] });
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval', 'Date', 'performance'] });
   try {
     await work(async (until, step = 100) => {
       while (!until()) {

@@ -13,9 +13,9 @@ export function clockOf(milliseconds: number): string {
 
 /** The time since the component is there. */
 export function useClock() {
-  const start = Date.now();
+  const start = performance.now();
   const time = ref('');
-  const timer = setInterval(() => (time.value = clockOf(Date.now() - start)), ConferenceConstants.TIMER_INTERVAL_1000_MS);
+  const timer = setInterval(() => (time.value = clockOf(performance.now() - start)), ConferenceConstants.TIMER_INTERVAL_1000_MS);
   onScopeDispose(() => clearInterval(timer));
   return time;
 }

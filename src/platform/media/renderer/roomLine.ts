@@ -145,7 +145,7 @@ export class RoomLine<Requests extends RoomRequests & RoomTable<keyof Requests>,
         this.#refuse(code);
         return;
       }
-      this.#lostAt = Date.now();
+      this.#lostAt = performance.now();
       this.#attempt = 0;
       this.#events.lost();
       this.#wait();
@@ -154,7 +154,7 @@ export class RoomLine<Requests extends RoomRequests & RoomTable<keyof Requests>,
 
   #wait(): void {
     const start = TRIES[this.#attempt];
-    const delay = start === undefined ? PAUSE : Math.max(0, this.#lostAt + start - Date.now());
+    const delay = start === undefined ? PAUSE : Math.max(0, this.#lostAt + start - performance.now());
     this.#timer = setTimeout(() => void this.#comeBack(), delay);
   }
 
