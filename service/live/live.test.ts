@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import type { SectionInfo, SectionStatistics } from '@/classroom/common/records';
-import type { LiveRequests } from '@/platform/media/common/liveLine';
+import { LIVE_PLACE_KEPT, type LiveRequests } from '@/platform/media/common/liveLine';
 import { LIVE_ROLE } from '@/platform/media/common/lives';
 import { LINE_PATH } from '@/platform/media/common/roomLine';
 import { Connection } from '@/platform/socket/renderer/connection';
@@ -143,7 +143,7 @@ test('of a class with two tutors one teaches at a time, until their line is lost
   });
 });
 
-test('a short break is noticed by nobody; a longer one puts the student out, and the tutor comes back', async () => {
+test('a short break is noticed by nobody; after a longer one the tutor comes back', async () => {
   const [lena, omar] = await world.begin();
   await withFakeTime(async (pass) => {
     const told = omar.events.length;
@@ -166,6 +166,19 @@ test('a short break is noticed by nobody; a longer one puts the student out, and
     await pass(() => lena.heard('onReportParticipantStatusNotify').length > 1);
     expect(lena.events.slice(-2).map(([name]) => name)).toEqual(['onWebsocketReconnected', 'onReportParticipantStatusNotify']);
     await pass(() => omar.heard('onJoinLiveNotify').length === 1);
+  });
+});
+
+test('a student hopes for as long as the place is kept', async () => {
+  const [, omar] = await world.begin();
+  const told = () => omar.heard('onWebsocketReconnecting');
+  await withFakeTime(async (pass) => {
+    const start = Date.now();
+    omar.page.isCut = true;
+    omar.page.cut();
+    await pass(() => told().length > 0 && told().at(-1) !== 0);
+    expect(Date.now() - start).toBeGreaterThanOrEqual(LIVE_PLACE_KEPT);
+    expect(new Set(told())).toEqual(new Set([0, 1]));
   });
 });
 

@@ -43,10 +43,13 @@ test('a tutor hopes for twelve tries to get the line back, and hears when it is'
   expect(room.called('leaveLiveRoom')).toEqual([]);
 });
 
-test('a student is out of the lesson with the first failed try', () => {
+test('a student is out of the lesson with the first failed try after the place was kept', () => {
   begin('2');
   room.raise('onWebsocketReconnecting', 2);
   expect(store.websocketState).toBe('');
+  room.raise('onWebsocketReconnecting', 0);
+  expect(store.websocketState).toBe('reconnecting');
+  expect(room.called('leaveLiveRoom')).toEqual([]);
   room.raise('onWebsocketReconnecting', 1);
   expect(store.websocketState).toBe('disconnected');
   expect(room.called('leaveLiveRoom')).toHaveLength(1);

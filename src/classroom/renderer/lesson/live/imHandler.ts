@@ -22,7 +22,7 @@ const log = scopedLogger('imHandler', 'classroom');
 /** The own `uid` in reports. */
 const OWN = 0;
 
-/** The failed try to come back with which a tutor gives up hope. A student is out with the first. */
+/** The failed try to come back with which a tutor gives up hope. A student is out with the first that counts. */
 const LAST_HOPE = 12;
 
 /** Turns what the live room tells into what the window's store holds, for as long as the page that calls this is there. */
@@ -50,7 +50,9 @@ export function createImHandler(live: LivecastRTCUtils) {
 
   function reconnecting(attempt: number): void {
     if (isDisconnected) return;
-    if (!isTeacher) {
+    if (attempt === 0) {
+      store.websocketState = WebsocketState.RECONNECTING;
+    } else if (!isTeacher) {
       if (attempt !== 1) return;
       log.error('The connection is lost: the student leaves the live room.');
       disconnect();
@@ -98,6 +100,10 @@ export function createImHandler(live: LivecastRTCUtils) {
     store.endLiveStatus = true;
     store.liveCastState = LIVE_STATE.ENDED;
   });
+  onClassroomEvent('onWebsocketReconnected', () => {
+    store.websocketState = WebsocketState.RECONNECTED;
+    isDisconnected = false;
+  });
 
   return {
     /** Before the live is made ready. */
@@ -130,10 +136,6 @@ export function createImHandler(live: LivecastRTCUtils) {
       live.onPauseLiveNotify(told('onPauseLiveNotify', ({ state }) => (store.liveCastState = state)));
       live.onBusinessStatesChangedNotify(told('onBusinessStatesChangedNotify', takeStates));
       live.onWebsocketReconnecting(reconnecting);
-      live.onWebsocketReconnected(() => {
-        store.websocketState = WebsocketState.RECONNECTED;
-        isDisconnected = false;
-      });
       live.onWebsocketReconnectFailed(disconnect);
     },
 

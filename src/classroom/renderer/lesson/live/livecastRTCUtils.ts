@@ -63,6 +63,7 @@ const RELAYED = {
   onStopCdnLiveNotify: 'ON_STOP_CDN_LIVE_NOTIFY',
   onReportParticipantStatusNotify: 'ON_REPORT_PARTICIPANT_STATUS_NOTIFY',
   onReportDeskShareStateNotify: 'ON_REPORT_DESK_SHARE_STATE_NOTIFY',
+  onWebsocketReconnected: 'ON_WEBSOCKET_RECONNECTED',
   ...STAGE_NOTICES,
 } as const;
 
@@ -130,10 +131,10 @@ export function createLivecastRTCUtils({ open, setLogConfig }: Module) {
   /** Whoever in the window wants to know hears it on the bus, also from the next live. */
   function relay(name: keyof typeof RELAYED): void {
     const action = RELAYED[name];
-    heard(name, action)((notice) => {
+    heard(name, action)((...notice) => {
       log.info(`Receive an ${name} event, action: ${LiveCastActions[action]}`);
       // The notice's type belongs to the name.
-      classroomEventBus.emit(name, notice as never);
+      classroomEventBus.emit(name, ...(notice as never));
     });
   }
 
@@ -250,7 +251,6 @@ export function createLivecastRTCUtils({ open, setLogConfig }: Module) {
     onPauseLiveNotify: heard('onPauseLiveNotify', 'ON_PAUSE_LIVE_NOTIFY'),
     onBusinessStatesChangedNotify: heard('onBusinessStatesChangedNotify', 'ON_BUSINESS_STATES_CHANGED_NOTIFY'),
     onWebsocketReconnecting: heard('onWebsocketReconnecting', 'ON_WEBSOCKET_RECONNECTING'),
-    onWebsocketReconnected: heard('onWebsocketReconnected', 'ON_WEBSOCKET_RECONNECTED'),
     onWebsocketReconnectFailed: heard('onWebsocketReconnectFailed', 'ON_WEBSOCKET_RECONNECT_FAILED'),
     onRtcEventPrepared: heard('onRtcEventPrepared', 'ON_RTC_EVENT_PREPARED'),
     onRtcError: heard('onRtcError', 'ON_RTC_ERROR'),

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { effectScope, type EffectScope } from 'vue';
+import { classroomEventBus } from '../../server/eventBus';
 import { createStreamPlayer } from './streamPlayer';
 
 let scope: EffectScope;
@@ -44,6 +45,19 @@ test('a broken stream is tried three times more, and then as often as the person
   broken();
   await pass(2000);
   expect(player.load).toHaveBeenCalledTimes(6);
+});
+
+test('a stream that was given up plays again by itself once the service is reached, and no other one does', async () => {
+  addresses = [undefined];
+  stream.play();
+  await pass(3000 + 3 * 2000);
+  expect(stream.isBroken).toBe(true);
+  addresses = ['b'];
+  for (const load of [1, 1]) {
+    classroomEventBus.emit('onWebsocketReconnected');
+    await pass(3000);
+    expect([player.load.mock.calls.length, stream.isBroken]).toEqual([load, false]);
+  }
 });
 
 test('a picture that never comes or stands still is loaded again, and one that moves is left alone', async () => {

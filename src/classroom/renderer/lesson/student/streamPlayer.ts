@@ -1,5 +1,6 @@
 import { onScopeDispose, reactive } from 'vue';
 import type { LivePlayer } from '@/platform/media/renderer/types';
+import { onClassroomEvent } from '../../server/eventBus';
 
 /** Milliseconds before a stream is loaded for the first time; and until a broken one is tried again. */
 const LOAD_DELAY = 3000;
@@ -83,16 +84,22 @@ export function createStreamPlayer({ player, findUrl, failed }: Parts) {
     Object.assign(state, { isLoading: false, isBroken: false });
   }
 
+  function play(): void {
+    retries = 0;
+    Object.assign(state, { isLoading: true, isBroken: false });
+    loadAfter(LOAD_DELAY);
+  }
+
   // One that has ended without a word has only broken, too.
   onScopeDispose(player.on('broken', retry));
   onScopeDispose(stop);
+  // What has kept the page from the service has kept it from the stream.
+  onClassroomEvent('onWebsocketReconnected', () => {
+    if (state.isBroken) play();
+  });
 
   return Object.assign(state, {
-    play(): void {
-      retries = 0;
-      Object.assign(state, { isLoading: true, isBroken: false });
-      loadAfter(LOAD_DELAY);
-    },
+    play,
     /** The first picture of a load is there. */
     loaded(): void {
       retries = 0;

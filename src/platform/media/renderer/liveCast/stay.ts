@@ -1,6 +1,13 @@
 import type { PageLine } from '@/platform/socket/renderer/connection';
-import type { LiveJoinRequest, LiveLineNotice, LiveNotice, LiveOutcome, LiveRequests } from '../../common/liveLine';
-import type { LiveJoinResult } from '../../common/lives';
+import {
+  LIVE_PLACE_KEPT,
+  type LiveJoinRequest,
+  type LiveLineNotice,
+  type LiveNotice,
+  type LiveOutcome,
+  type LiveRequests,
+} from '../../common/liveLine';
+import { LIVE_ROLE, type LiveJoinResult } from '../../common/lives';
 import type { Flag } from '../../common/meetings';
 import { REPLACED } from '../../common/roomLine';
 import { shareUidOf, type StageLineNotice } from '../../common/stage';
@@ -14,7 +21,7 @@ import { Streams, type StreamParts } from './streams';
 import type { Studio } from './studio';
 import type { CdnLiveConverter, JoinOptions } from './types';
 
-/** Failed tries that nobody hears of: students leave the lesson at the first one that is told. */
+/** Failed tries that nobody hears of. */
 const QUIET_TRIES = 2;
 
 export interface Surroundings {
@@ -53,6 +60,9 @@ export class Stay {
   #stage?: Stage;
   /** What the server knows of the devices. */
   #told = { mic: 0 as Flag, camera: 0 as Flag };
+  #lostAt = 0;
+  /** Tries that have failed since, as far as they are counted. */
+  #failures = 0;
   /** Calls that are switching a device, and tell of it themselves. */
   #switching = 0;
   /** The room has told of the lesson's end. It does so whenever somebody comes back. */
@@ -66,9 +76,14 @@ export class Stay {
       { line, purpose: 'lesson', server, introduce: () => ({ ...introduce(), ...(this.#told = this.#devices) }) },
       {
         notice: (notice) => tell(this.#heed([notice])),
-        lost: () => undefined,
-        failed(attempt) {
-          if (attempt > QUIET_TRIES) reconnecting(attempt - QUIET_TRIES);
+        lost: () => {
+          this.#lostAt = performance.now();
+          this.#failures = 0;
+        },
+        failed: (attempt) => {
+          if (attempt <= QUIET_TRIES) return;
+          const hasHope = introduce().businessRole !== LIVE_ROLE.ANCHOR && performance.now() - this.#lostAt < LIVE_PLACE_KEPT;
+          reconnecting(hasHope ? 0 : ++this.#failures);
         },
         resumed: (_joined, { notices = [] }) => {
           reconnected();

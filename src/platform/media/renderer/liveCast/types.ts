@@ -148,7 +148,10 @@ export type LiveCastEvents = {
   onRemoteVideoChange: [change: object];
   onRemoteAudioChange: [change: object];
   onScreenChangeNotify: [change: object];
-  /** This try to get the lost line back has failed, from 1 on. Short breaks aren't told. */
+  /**
+   * This try to get the lost line back has failed, from 1 on. Short breaks aren't told. Students, who leave at the first one,
+   * hear 0 for as long as their place is kept.
+   */
   onWebsocketReconnecting: [attempt: number];
   /** What has happened meanwhile is told after it. */
   onWebsocketReconnected: [];
