@@ -2,6 +2,7 @@ import { toRaw, watch } from 'vue';
 import { scopedLogger } from '@/framework/renderer';
 import { LIVE_ROLE, type LiveParticipant } from '@/platform/media/renderer/liveCast';
 import { useClassroomStore } from '../../server/store';
+import { insist, whileNewest } from './insist';
 import type { LivecastRTCUtils } from './livecastRTCUtils';
 
 const isUp = ({ businessRole }: LiveParticipant) => businessRole === LIVE_ROLE.RTC_AUDIENCE;
@@ -47,7 +48,14 @@ export function createMembers(live: LivecastRTCUtils) {
   }
 
   const load = () => (loading ??= loadPages().finally(() => (loading = undefined)));
-  watch(() => store.groupId, (groupId) => groupId && load());
+  const loadAll = async () => {
+    await load();
+    return cursor === undefined || undefined;
+  };
+  watch(
+    () => store.groupId,
+    (groupId, _before, onCleanup) => groupId && insist(loadAll, whileNewest(onCleanup)),
+  );
 
   return {
     join: (participant: LiveParticipant) => add([participant]),
