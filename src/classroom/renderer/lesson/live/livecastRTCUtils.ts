@@ -61,6 +61,7 @@ const RELAYED = {
   onKickOffNotify: 'ON_KICK_OFF_NOTIFY',
   onStartCdnLiveNotify: 'ON_START_CDN_LIVE_NOTIFY',
   onStopCdnLiveNotify: 'ON_STOP_CDN_LIVE_NOTIFY',
+  onCdnLiveChange: 'ON_CDN_LIVE_CHANGE',
   onReportParticipantStatusNotify: 'ON_REPORT_PARTICIPANT_STATUS_NOTIFY',
   onReportDeskShareStateNotify: 'ON_REPORT_DESK_SHARE_STATE_NOTIFY',
   onWebsocketReconnected: 'ON_WEBSOCKET_RECONNECTED',

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { LIVE_STATE, type CdnLiveConverter } from '@/platform/media/renderer/liveCast';
+import { LIVE_STATE, LIVE_STREAM, type CdnLiveConverter } from '@/platform/media/renderer/liveCast';
 import { useClassroomStore } from '../../server/store';
 import { testLesson, type TestLive } from '../live/testing';
 import { createRecording } from './recording';
@@ -47,7 +47,7 @@ test('after three more tries the tutor is asked to try again', async () => {
   room.answers.updateCdnLive = [...Array.from({ length: 5 }, () => ({ code: 1 })), { code: 0 }];
   store.teacherShowCamera = true;
   await vi.advanceTimersByTimeAsync(5000);
-  expect(recording.failure.value).toBeUndefined();
+  expect([recording.isSet.value, recording.failure.value]).toEqual([false, undefined]);
   await later();
   expect([layouts().length, recording.failure.value]).toEqual([4, 'interrupted']);
   const again = recording.retry();
@@ -55,7 +55,31 @@ test('after three more tries the tutor is asked to try again', async () => {
   expect(recording.failure.value).toBe('retrying');
   await later();
   await again;
+  expect([recording.isSet.value, recording.failure.value]).toEqual([true, undefined]);
+});
+
+test('without a word of the tutor, it goes on by itself later', async () => {
+  room.answers.updateCdnLive = [...Array.from({ length: 4 }, () => ({ code: 1 })), { code: 0 }];
+  store.teacherShowCamera = true;
+  await later();
+  expect(recording.failure.value).toBe('interrupted');
+  await vi.advanceTimersByTimeAsync(15_000);
   expect(recording.failure.value).toBeUndefined();
+});
+
+test('while the stream is away the tutor reads so, whatever comes on air meanwhile', async () => {
+  const turn = (isOnAir: boolean) => room.raise('onCdnLiveChange', { streamId: LIVE_STREAM.RECORD, isOnAir });
+  store.teacherShowCamera = true;
+  await later();
+  turn(false);
+  expect(recording.failure.value).toBe('retrying');
+  room.answers.updateCdnLive = [{ code: 1 }, { code: 0 }];
+  store.$patch({ shareActive: false, shareMediaUid: 9 });
+  await later();
+  expect([recording.failure.value, layouts().at(-1)]).toEqual(['retrying', [9, 1]]);
+  turn(true);
+  await later();
+  expect([recording.failure.value, layouts().at(-1)]).toEqual([undefined, [9, 1]]);
 });
 
 test('a recording that the room has not heard of can be tried again', async () => {

@@ -1,6 +1,7 @@
 import { computed, readonly, ref, watch } from 'vue';
 import { scopedLogger } from '@/framework/renderer';
 import { LIVE_STATE, LIVE_STREAM } from '@/platform/media/renderer/liveCast';
+import { onClassroomEvent } from '../../server/eventBus';
 import { classroomReporter } from '../../server/reports';
 import { useClassroomStore } from '../../server/store';
 import type { LivecastRTCUtils } from '../live/livecastRTCUtils';
@@ -10,8 +11,9 @@ const log = scopedLogger('recordContainer', 'classroom');
 
 /** In a whole lesson, until the tutor tries it again. */
 const RETRIES = 3;
-/** Milliseconds. */
+/** Milliseconds; the longer one once the tutor has read of it. */
 const RETRY_PAUSE = 2000;
+const LATER_PAUSE = 15_000;
 
 const STOP = { streamId: LIVE_STREAM.RECORD, stopStream: true };
 
@@ -22,17 +24,20 @@ export function createRecording(live: LivecastRTCUtils) {
   const failure = ref<'start' | 'retrying' | 'interrupted'>();
   const isOnAir = computed(() => (store.teacherShowCamera || !store.shareActive) && store.liveCastState !== LIVE_STATE.PAUSED);
   let retries = 0;
-  let isSet = false;
+  /** The service has got the stream. */
+  const isSet = ref(false);
+  /** It gets nothing just now: the stream comes back by itself, with the latest picture. */
+  let isAway = false;
   let isAnnounced = false;
   /** Another one makes what is under way void. */
   let turn = 0;
 
   async function stop(): Promise<void> {
-    if (isSet) {
+    if (isSet.value) {
       const { code } = await live.updateCdnLive({ cdnLiveConverter: STOP });
       if (code !== 0) return log.error('The recording goes on:', code);
     }
-    isSet = isAnnounced = false;
+    isSet.value = isAway = isAnnounced = false;
     failure.value = undefined;
   }
 
@@ -52,7 +57,7 @@ export function createRecording(live: LivecastRTCUtils) {
         students: [...store.livePortOn.values()].map(({ streamId }) => streamId),
       }),
     });
-    if (code === 0) isSet = true;
+    if (code === 0) isSet.value = true;
     else log.error('The recording has not taken the picture:', code);
     return code === 0;
   }
@@ -61,13 +66,10 @@ export function createRecording(live: LivecastRTCUtils) {
     const own = ++turn;
     if (!isOnAir.value) return stop();
     while (!(await push())) {
-      if (own !== turn) return;
-      if (retries === RETRIES) {
-        failure.value = 'interrupted';
-        return;
-      }
-      retries++;
-      await new Promise((resolve) => setTimeout(resolve, RETRY_PAUSE));
+      if (own !== turn || isAway) return;
+      if (retries === RETRIES) failure.value = 'interrupted';
+      else retries++;
+      await new Promise((resolve) => setTimeout(resolve, failure.value === 'interrupted' ? LATER_PAUSE : RETRY_PAUSE));
       if (own !== turn) return;
     }
     if (own !== turn) return;
@@ -79,7 +81,15 @@ export function createRecording(live: LivecastRTCUtils) {
     immediate: true,
   });
 
+  onClassroomEvent('onCdnLiveChange', ({ streamId, isOnAir }) => {
+    if (streamId !== LIVE_STREAM.RECORD) return;
+    isAway = !isOnAir;
+    if (isAway) failure.value = 'retrying';
+    else if (failure.value) void follow();
+  });
+
   return {
+    isSet: readonly(isSet),
     failure: readonly(failure),
     /** After a failure that the person has read of. */
     async retry(): Promise<void> {

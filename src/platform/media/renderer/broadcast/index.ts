@@ -6,15 +6,17 @@ import BroadcastWorker from './worker?worker&inline';
 /** Milliseconds. */
 const PATIENCE = 5_000;
 
-interface BroadcastOptions {
+export interface BroadcastOptions {
   /** Where the server takes the stream: `ws` or `wss`. */
   url: string;
   sound: MediaStreamTrack;
   log: MediaLogger;
+  /** It is on air, or nothing gets through any more until it has come back by itself. */
+  changed?(isOnAir: boolean): void;
 }
 
 /** Pictures and sounds go from their devices to a worker, which does all the work. */
-export function openBroadcast({ url, sound, log }: BroadcastOptions): Broadcast {
+export function openBroadcast({ url, sound, log, changed }: BroadcastOptions): Broadcast {
   const worker = new BroadcastWorker();
   const sources = new Map<Source, { number: number; end(): void }>();
   const waiting = new Map<number, (isShown: boolean) => void>();
@@ -26,6 +28,7 @@ export function openBroadcast({ url, sound, log }: BroadcastOptions): Broadcast 
   worker.onmessage = ({ data }: MessageEvent<Report>) => {
     if (data.kind === 'failed') log.error('A broadcast:', data.message);
     else if (data.kind === 'stopped') isStopped();
+    else if (data.kind === 'air') changed?.(data.isOnAir);
     else waiting.get(data.number)?.(true);
   };
   worker.onerror = ({ message }) => log.error('A broadcast has failed:', message);

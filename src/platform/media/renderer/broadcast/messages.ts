@@ -15,4 +15,4 @@ export type Order =
 
 export type Report =
   /** The server has got the layout of this number. */
-  { kind: 'shown'; number: number } | { kind: 'stopped' } | { kind: 'failed'; message: string };
+  { kind: 'shown'; number: number } | { kind: 'air'; isOnAir: boolean } | { kind: 'stopped' } | { kind: 'failed'; message: string };

@@ -12,10 +12,10 @@ export class Sender {
   #hasBegun = false;
   #isOver = false;
 
-  /** `begins`: a whole picture is needed. `onAir`: the server has got one. */
+  /** `begins`: a whole picture is needed. `onAir`: the server has got one. `lost`: it gets nothing any more. */
   constructor(
     private readonly url: string,
-    private readonly events: { begins(): void; onAir(): void },
+    private readonly events: { begins(): void; onAir(): void; lost(): void },
   ) {
     this.#connect();
   }
@@ -62,7 +62,9 @@ export class Sender {
       if (data === ON_AIR) this.events.onAir();
     };
     socket.onclose = () => {
-      if (!this.#isOver) this.#timer = setTimeout(() => this.#connect(), PAUSE);
+      if (this.#isOver) return;
+      this.events.lost();
+      this.#timer = setTimeout(() => this.#connect(), PAUSE);
     };
   }
 

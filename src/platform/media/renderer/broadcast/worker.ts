@@ -14,6 +14,8 @@ const LONGEST_GAP = 1000;
 /** Pictures that may wait for the encoder, and seconds of them for the network. */
 const LONGEST_QUEUE = 2;
 const LONGEST_DELAY = 1;
+/** Milliseconds without a picture after which nobody counts on the next one. */
+const LONGEST_STOP = 3000;
 
 /** Up to 1920 × 1080 pixels. */
 const H264 = 'avc1.42E028';
@@ -35,6 +37,10 @@ let lastWhole = 0;
 let lastPicture = 0;
 let timer: ReturnType<typeof setInterval> | undefined;
 let isOnAir = false;
+/** When pictures could last be sent. */
+let lastThrough = 0;
+/** What the page knows. */
+let isToldOnAir = false;
 /** The number of the layout whose first picture has been sent. */
 let sent = 0;
 
@@ -50,6 +56,11 @@ const bytesOf = (source: AllowSharedBufferSource | EncodedVideoChunk | EncodedAu
 const tellShown = () => {
   if (isOnAir && sent) report({ kind: 'shown', number: sent });
 };
+
+function tellAir(): void {
+  const isNow = isOnAir && now() - lastThrough < LONGEST_STOP;
+  if (isNow !== isToldOnAir) report({ kind: 'air', isOnAir: (isToldOnAir = isNow) });
+}
 
 /** The time of the last picture that was sent. */
 let lastSent = -Infinity;
@@ -127,6 +138,8 @@ function draw(): void {
   const time = now();
   if (!composition.isNew && !isWholeDue && time - lastPicture < STILL) return;
   const isBehind = sender.queue > (LONGEST_DELAY * layout!.bitrate * 1000) / 8;
+  if (!isBehind) lastThrough = time;
+  tellAir();
   if (!sender.isOpen || isBehind || pictures.encodeQueueSize > LONGEST_QUEUE) return;
   const keyFrame = isWholeDue || time - lastWhole >= WHOLE_PICTURES;
   if (keyFrame) lastWhole = time;
@@ -140,13 +153,16 @@ function draw(): void {
 page.onmessage = ({ data }: MessageEvent<Order>) => {
   if (data.kind === 'open') {
     sender = new Sender(data.url, {
-      begins() {
-        isOnAir = false;
-        isWholeDue = true;
-      },
+      begins: () => (isWholeDue = true),
       onAir() {
         isOnAir = true;
+        lastThrough = now();
+        tellAir();
         tellShown();
+      },
+      lost() {
+        isOnAir = false;
+        tellAir();
       },
     });
     listen(data.sound).catch(failed);

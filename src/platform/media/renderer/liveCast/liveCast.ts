@@ -301,6 +301,7 @@ export class LiveCastObject extends Subscribable implements LiveCastCalls {
       },
       tell: (notices) => this.#tellAll(notices),
       qualityIs: (txQuality) => this.tell('onNetworkQuality', { uid: OWN, txQuality }),
+      streamChanged: (stream) => this.tell('onCdnLiveChange', stream),
       reconnecting: (attempt) => this.tell('onWebsocketReconnecting', attempt),
       reconnected: () => this.tell('onWebsocketReconnected'),
       refused: () => this.tell('onWebsocketReconnectFailed'),

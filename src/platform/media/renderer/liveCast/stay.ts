@@ -34,6 +34,7 @@ export interface Surroundings {
   introduce(): Partial<LiveJoinRequest>;
   tell(notices: LiveNotice[]): void;
   qualityIs(txQuality: number): void;
+  streamChanged(stream: { streamId: number; isOnAir: boolean }): void;
   reconnecting(attempt: number): void;
   reconnected(): void;
   /** The room doesn't take this device back. */
@@ -105,6 +106,7 @@ export class Stay {
     this.#streams = new Streams({
       ...parts,
       ask: async (request) => (await this.request('updateCdnLive', request))[0],
+      changed: surroundings.streamChanged,
       sound: () => studio.mixer.track,
       sourceOf: (uid) => this.#own(uid) ?? this.#stage?.picture(uid),
     });

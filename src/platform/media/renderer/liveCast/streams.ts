@@ -1,10 +1,11 @@
 import type { CdnLiveInfo } from '../../common/lives';
+import type { BroadcastOptions } from '../broadcast';
 import type { Broadcast, BroadcastLayout, MediaLogger, Source } from '../types';
 import { LIVE_STREAM_REFUSED, WHOLE, type CdnLiveConverter, type LiveCastResult, type TranscodeOptions } from './types';
 import { DONE, UNREACHED } from './results';
 
 export interface StreamParts {
-  openBroadcast(options: { url: string; sound: MediaStreamTrack; log: MediaLogger }): Broadcast;
+  openBroadcast(options: BroadcastOptions): Broadcast;
   log: MediaLogger;
 }
 
@@ -13,6 +14,7 @@ interface StreamOptions extends StreamParts {
   ask(request: { streamId: number; stopStream: boolean }): Promise<LiveCastResult<never>>;
   sound(): MediaStreamTrack;
   sourceOf(uid: number): Source | undefined;
+  changed(stream: { streamId: number; isOnAir: boolean }): void;
 }
 
 /** Encoders take even sizes only. Students tell layouts apart by the width, which is always even. */
@@ -56,7 +58,7 @@ export class Streams {
   async update({ streamId, stopStream, transcodeOptions }: CdnLiveConverter): Promise<LiveCastResult<never>> {
     const url = this.#addresses.get(streamId);
     if (!url) return { code: LIVE_STREAM_REFUSED, msg: 'The server takes no such stream of this device' };
-    const { ask, openBroadcast, sound, sourceOf, log } = this.options;
+    const { ask, openBroadcast, sound, sourceOf, changed, log } = this.options;
     let running = this.#running.get(streamId);
     if (stopStream || !transcodeOptions) {
       const answer = await ask({ streamId, stopStream: true });
@@ -73,7 +75,7 @@ export class Streams {
       // Another layout may have come meanwhile.
       running = this.#running.get(streamId);
     }
-    const broadcast = running ?? openBroadcast({ url, sound: sound(), log });
+    const broadcast = running ?? openBroadcast({ url, sound: sound(), log, changed: (isOnAir) => changed({ streamId, isOnAir }) });
     this.#running.set(streamId, broadcast);
     if (await broadcast.show(layoutOf(transcodeOptions, sourceOf))) return DONE;
     // One that has been on air comes back by itself.

@@ -42,6 +42,7 @@ export class Subscribable implements Subscriptions {
   readonly onRemoteVideoChange = this.#on('onRemoteVideoChange');
   readonly onRemoteAudioChange = this.#on('onRemoteAudioChange');
   readonly onScreenChangeNotify = this.#on('onScreenChangeNotify');
+  readonly onCdnLiveChange = this.#on('onCdnLiveChange');
   readonly onWebsocketReconnecting = this.#on('onWebsocketReconnecting');
   readonly onWebsocketReconnected = this.#on('onWebsocketReconnected');
   readonly onWebsocketReconnectFailed = this.#on('onWebsocketReconnectFailed');

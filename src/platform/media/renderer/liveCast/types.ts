@@ -143,6 +143,8 @@ export type LiveCastEvents = {
   onNetworkQuality: [quality: { uid: number; txQuality: number }];
   /** Once `enableAudioVolumeIndication` has switched it on. */
   onGroupAudioVolumeIndication: [report: VolumeIndication];
+  /** One of the own streams is on air, or the server gets nothing of it any more. It comes back by itself. */
+  onCdnLiveChange: [stream: { streamId: number; isOnAir: boolean }];
   /** Records for the log. */
   onRtcError: [error: object];
   onRemoteVideoChange: [change: object];
