@@ -68,6 +68,9 @@ test('a student watches a lesson later, with what came before and after a break 
   await shows([255, 0, 0], 0);
 
   await mei.click('button', 'Enter full screen');
+  await mei.see('button', 'Exit full screen');
+  await main.keyboard.press('Space');
+  await mei.see('button', 'Play');
   await mei.click('button', 'Exit full screen');
   await video.evaluate((player) => (player.loop = false));
   await (await mei.see('slider', 'Position in the video')).press('End');
