@@ -91,6 +91,14 @@ test('the room keeps only what it has taken: a refused "mute all" goes back, and
   expect(room.called('businessStatesChanged')).toMatchObject([[{ muteAllStatus: 0 }], [{ muteAllStatus: 1 }]]);
 });
 
+test('the tutor reads that nobody was disconnected', async () => {
+  comes(1);
+  room.answers.abortLinkMic = [{ code: 100_001 }, { code: 0 }];
+  await linkMic.hangUpAll();
+  await linkMic.hangUpAll();
+  expect(told).toEqual([i18n.t('KVT_Liveportal_stuOpeError')]);
+});
+
 test('only who was called has something to say about missing devices, and says it once', async () => {
   const lacks = async (devicetype: number) => {
     store.updateMissDeviceType({ type: 1, userid: '7', devicetype });

@@ -1,11 +1,12 @@
 import { computed, onScopeDispose, ref, watch } from 'vue';
 import { i18n } from '@/langs';
 import { handleNumberLocale } from '@/langs/digits';
-import { LIVE_CODE, type StageLimit } from '@/platform/media/renderer/liveCast';
+import { LIVE_CODE, type LiveCastResult, type StageLimit } from '@/platform/media/renderer/liveCast';
 import type { MenuEntry } from '@/ui/ContextMenu.vue';
 import { toast } from '@/ui/toast';
 import type { LiveMember, OrderCommand } from '../../../common/live';
 import { $alertDialog } from '../../components/alertDialog';
+import { tellError } from '../../components/tell';
 import { onClassroomEvent } from '../../server/eventBus';
 import { classroomReporter } from '../../server/reports';
 import { useClassroomStore } from '../../server/store';
@@ -59,9 +60,14 @@ export function createTeacherLinkMic(live: LivecastRTCUtils, imHandler: ImHandle
     toast(i18n.t('KVT_Liveportal_ConnectionNum', [handleNumberLocale(store.maxAllowConnections)]));
   }
 
-  function hangUp(linkMicParticipantIds: string[]): Promise<unknown> {
-    return live.abortLinkMic({ linkMicParticipantIds });
+  /** Whether the room has done it; else the tutor reads so. */
+  async function isDone(answer: Promise<LiveCastResult>): Promise<boolean> {
+    const { code } = await answer;
+    if (code !== 0) tellError('KVT_Liveportal_stuOpeError');
+    return code === 0;
   }
+
+  const hangUp = (linkMicParticipantIds: string[]) => isDone(live.abortLinkMic({ linkMicParticipantIds }));
 
   async function invite({ participantId, extensions }: LiveMember): Promise<void> {
     const show = (askStatus: LiveMember['askStatus']) => store.updateAskStatus({ uid: participantId, askStatus });
@@ -127,12 +133,10 @@ export function createTeacherLinkMic(live: LivecastRTCUtils, imHandler: ImHandle
   async function muteAll(isMuted: boolean): Promise<void> {
     const enableMic = isMuted ? 0 : 1;
     allMuteAudio.value = isMuted;
-    const { code } = await live.muteAll(enableMic, 1);
-    if (code !== 0) allMuteAudio.value = !isMuted;
-    else {
+    if (await isDone(live.muteAll(enableMic, 1))) {
       store.stuAudiomuteallStatus = isMuted;
       await live.businessStatesChanged({ muteAllStatus: enableMic });
-    }
+    } else allMuteAudio.value = !isMuted;
   }
   // The next one who comes up is to be heard.
   watch(
@@ -157,7 +161,7 @@ export function createTeacherLinkMic(live: LivecastRTCUtils, imHandler: ImHandle
     toggleMute(userId: string): void {
       const isOn = store.livePortOn.get(userId)?.micState === 1;
       if (isOn) store.manyLineOperModel.muteAudio++;
-      void live.muteRemote(userId, isOn ? 0 : 1);
+      void isDone(live.muteRemote(userId, isOn ? 0 : 1));
     },
 
     hangUp(userId: string): void {
