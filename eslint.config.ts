@@ -4,6 +4,7 @@ import { importX } from 'eslint-plugin-import-x';
 import vue from 'eslint-plugin-vue';
 import globals from 'globals';
 import tseslint from 'typescript-eslint';
+import { noLateWay } from './build/noLateWay';
 
 const FEATURES = ['im', 'share', 'conference', 'classroom', 'team'];
 
@@ -95,6 +96,12 @@ export default tseslint.config(
     plugins: { 'import-x': importX },
     settings: { 'import-x/resolver-next': [createTypeScriptImportResolver({ project: 'tsconfig.base.json' })] },
     rules: { 'import-x/no-restricted-paths': ['error', { zones: [...layers, ...rooms, ...processes, ...programs] }] },
+  },
+  {
+    files: ['src/**/{renderer,ui}/**'],
+    ignores: ['**/*.test.ts'],
+    plugins: { orvane: { rules: { 'no-late-way': noLateWay } } },
+    rules: { 'orvane/no-late-way': 'error' },
   },
   {
     // A test may run both sides.
