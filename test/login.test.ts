@@ -12,21 +12,12 @@ const RENEWAL = 55 * 60 * 1000;
 
 const world = new World();
 
-/** Takes the timers that the page will start from now on into the test's hands. */
-async function holdClock({ main }: Client): Promise<{ strike(period: number): Promise<void> }> {
-  const timers = await main.evaluateHandle(() => {
-    const held: { run: () => void; period?: number }[] = [];
-    const start = self.setInterval;
-    self.setInterval = ((run: () => void, period?: number) => {
-      held.push({ run, period });
-      return start(run, period);
-    }) as typeof setInterval;
-    return held;
-  });
-  return {
-    strike: (period) => timers.evaluate((held, wanted) => held.forEach((timer) => timer.period === wanted && timer.run()), period),
-  };
-}
+/** The computer sleeps for so long: clocks go on, and timers don't. */
+const sleep = ({ main }: Client, time: number) =>
+  main.evaluate((slept) => {
+    const now = Date.now;
+    Date.now = () => now() + slept;
+  }, time);
 
 const storedSession = async ({ userData }: Client) =>
   JSON.parse(await readFile(join(userData, 'state.json'), 'utf8')).account['orvane-account-session'];
@@ -50,18 +41,17 @@ describe('signing in', () => {
 
   it('outlives its token, and is asked for once when the session has ended', async () => {
     const client = await world.start();
-    const clock = await holdClock(client);
     await enter(client, 'mei');
     await isIn(client, 'Mei Rivers');
     const elsewhere = testClient(world.service.address, 'US');
     const { authorization } = await elsewhere.signIn('mei');
     await elsewhere.api('client.updateUserInfo', { authorization, nickName: 'Mei Lin' });
     world.service.control.accounts.ageTokens('mei');
-    await clock.strike(RENEWAL);
+    await sleep(client, RENEWAL);
     await isIn(client, 'Mei Lin');
 
     world.service.control.accounts.revokeSessions('mei');
-    await clock.strike(RENEWAL);
+    await sleep(client, RENEWAL);
     await client.see('dialog', 'Note');
     expect(await client.main.$$('aria/[role="dialog"]')).toHaveLength(1);
     await client.click('button', 'OK');
@@ -72,7 +62,6 @@ describe('signing in', () => {
 
   it('is asked for also when another note takes the place of the one that says so', async () => {
     const client = await world.start();
-    const clock = await holdClock(client);
     await enter(client, 'mei');
     await isIn(client, 'Mei Rivers');
     await client.see('heading', 'Messages');
@@ -81,7 +70,7 @@ describe('signing in', () => {
     world.service.control.fault({ path: '/store/Orvane_PC/release', delay: 60_000 });
     await client.click('button', 'Check for updates');
     world.service.control.accounts.revokeSessions('mei');
-    await clock.strike(RENEWAL);
+    await sleep(client, RENEWAL);
     await client.see('dialog', 'Note');
     // The check fails now.
     const startService = await world.stopService();

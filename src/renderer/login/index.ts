@@ -10,7 +10,7 @@ import { installPreset } from '../preset';
 import type { Registry } from '../registry';
 import { followUpdates } from '../updater';
 import { AgreementCheck } from './agreements';
-import { alertLoginFailed, alertReLogin } from './commonUtil';
+import { alertLoginFailed } from './commonUtil';
 import { LOGIN_SERVICE, LoginService, toBrowserLogin } from './loginService';
 import { LOGOUT_SERVICE, LogoutService } from './logoutService';
 import { SERVERS_AWAY } from './serversReturn';
@@ -34,7 +34,6 @@ export function startLogin(page: PageRuntime, { router }: Pick<Registry, 'router
     refreshAT,
     open,
     logout: (path) => logoutService.logout(path),
-    alertReLogin,
     alertLoginFailed,
     showLoadingMask,
     prepareFeatures: () => prepareFeatures(page),

@@ -1,4 +1,4 @@
-import type { Endpoints } from '@/common/login/endpoints';
+import { SessionIdInvalidMsg, type Endpoints } from '@/common/login/endpoints';
 import type { SignService } from '@/common/login/signService';
 import { ACCOUNT, type AT } from '@/framework/common/account';
 import { eventBus, injector, scopedLogger } from '@/framework/renderer';
@@ -8,39 +8,39 @@ import { mayPass, serversReturn } from './serversReturn';
 const log = scopedLogger('loginService');
 
 const REFRESH_PERIOD = 55 * 60 * 1000;
+/** Timers rest while the computer sleeps, and tokens age: the clock says when it is time. */
+const LOOK = 5_000;
 
 export interface RenewalParts {
   endpoints: Pick<Endpoints, 'requestUserInfo'>;
   signService: SignService;
+  /** Tells the person itself when the session is over. */
   refreshAT(moduleName: string): Promise<AT>;
-  alertReLogin(): unknown;
 }
 
 /** Renews token and profile of whoever is signed in, until the signal or until the server refuses the session. */
 export function keepFresh(parts: RenewalParts, signal: AbortSignal): void {
   let isRenewing = false;
+  let renewedAt = Date.now();
   const timer = setInterval(async () => {
-    if (isRenewing) return;
+    if (isRenewing || Math.abs(Date.now() - renewedAt) < REFRESH_PERIOD) return;
     isRenewing = true;
+    renewedAt = Date.now();
     if (!(await renew(parts, signal))) clearInterval(timer);
     isRenewing = false;
-  }, REFRESH_PERIOD);
+  }, LOOK);
   signal.addEventListener('abort', () => clearInterval(timer));
 }
 
-/** Servers that are away are asked again until they answer; only their refusal ends the session. False once it is over. */
+/** Servers that are away are asked again until they answer, others at the next renewal. False once the session is over. */
 async function renew(parts: RenewalParts, signal: AbortSignal): Promise<boolean> {
   for (;;) {
     try {
       await refreshInfo(parts, signal);
       return true;
     } catch (error) {
-      if (signal.aborted) return false;
-      if (!mayPass(error)) {
-        parts.alertReLogin();
-        return false;
-      }
-      if (!(await serversReturn(parts.signService, signal, true))) return true;
+      if (signal.aborted || (error as Error).message === SessionIdInvalidMsg) return false;
+      if (!mayPass(error) || !(await serversReturn(parts.signService, signal, true))) return true;
     }
   }
 }

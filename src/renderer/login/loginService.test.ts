@@ -303,6 +303,25 @@ describe('staying signed in', () => {
     expect(heard).toEqual(['orvane-refreshToken', 'orvane-loginSns']);
   });
 
+  it('renews at once after the computer has slept, while its timers rested', async () => {
+    const world = signInWorld();
+    await world.login.browserLogin(pageResult);
+    world.replies['client.getToken'] = { ...OK, sessionId: 'session', accessToken: 'renewed' };
+    vi.setSystemTime(Date.now() + PERIOD);
+    await vi.advanceTimersByTimeAsync(10_000);
+    expect(world.account.getAT().accessToken).toBe('renewed');
+  });
+
+  it('keeps the session when the server fails in another way, and asks again the next time', async () => {
+    const world = signInWorld();
+    await world.login.browserLogin(pageResult);
+    world.replies['client.getToken'] = { rtnCode: 1 };
+    await vi.advanceTimersByTimeAsync(PERIOD + 10_000);
+    world.replies['client.getToken'] = { ...OK, sessionId: 'session', accessToken: 'renewed' };
+    await vi.advanceTimersByTimeAsync(PERIOD + 10_000);
+    expect([world.account.getAT().accessToken, world.shown]).toEqual(['renewed', []]);
+  });
+
   it('waits for servers that are away, and renews as soon as they answer', async () => {
     const world = signInWorld();
     await world.login.browserLogin(pageResult);

@@ -78,7 +78,6 @@ export function signInWorld(server: Record<string, Reply | Reply[]> = {}) {
     refreshAT,
     open,
     logout: (path) => logout.logout(path),
-    alertReLogin,
     alertLoginFailed: async (key) => void shown.push(key),
     showLoadingMask: () => () => undefined,
     prepareFeatures: () => void sent.push(['before-login']),
