@@ -4,6 +4,7 @@ import { describe, expect, it } from 'vitest';
 import { testClient } from '../service/testing';
 import type { Client } from './support/client';
 import { clickOn } from './support/clickOn';
+import { moveClock } from './support/fakeTime';
 import { enter, isIn, signIn, signOut } from './support/signIn';
 import { World } from './support/world';
 
@@ -11,13 +12,6 @@ import { World } from './support/world';
 const RENEWAL = 55 * 60 * 1000;
 
 const world = new World();
-
-/** The computer sleeps for so long: clocks go on, and timers don't. */
-const sleep = ({ main }: Client, time: number) =>
-  main.evaluate((slept) => {
-    const now = Date.now;
-    Date.now = () => now() + slept;
-  }, time);
 
 const storedSession = async ({ userData }: Client) =>
   JSON.parse(await readFile(join(userData, 'state.json'), 'utf8')).account['orvane-account-session'];
@@ -47,11 +41,11 @@ describe('signing in', () => {
     const { authorization } = await elsewhere.signIn('mei');
     await elsewhere.api('client.updateUserInfo', { authorization, nickName: 'Mei Lin' });
     world.service.control.accounts.ageTokens('mei');
-    await sleep(client, RENEWAL);
+    await moveClock(client.main, RENEWAL);
     await isIn(client, 'Mei Lin');
 
     world.service.control.accounts.revokeSessions('mei');
-    await sleep(client, RENEWAL);
+    await moveClock(client.main, RENEWAL);
     await client.see('dialog', 'Note');
     expect(await client.main.$$('aria/[role="dialog"]')).toHaveLength(1);
     await client.click('button', 'OK');
@@ -70,7 +64,7 @@ describe('signing in', () => {
     world.service.control.fault({ path: '/store/Orvane_PC/release', delay: 60_000 });
     await client.click('button', 'Check for updates');
     world.service.control.accounts.revokeSessions('mei');
-    await sleep(client, RENEWAL);
+    await moveClock(client.main, RENEWAL);
     await client.see('dialog', 'Note');
     // The check fails now.
     const startService = await world.stopService();

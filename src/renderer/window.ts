@@ -21,6 +21,7 @@ import type { RouteConfig } from '@/platform/route/common/routeClient';
 import type { PageRuntime } from '@/platform/runtime/renderer';
 import { noteKeys } from '@/ui/safeAnswer';
 import App from './App.vue';
+import { hearWithClockPutBack } from './clockPutBack';
 import { keepFocusInDialogs } from './dialogFocus';
 import { installEventHandlers } from './eventHandlers';
 import { loadModules } from './modules';
@@ -52,6 +53,7 @@ export async function startWindow(page: PageRuntime, firstPage: () => Promise<[t
   const store = createPinia();
   const registry = createRegistry({ router, store, logger, injector, eventBus, i18n });
   registry.registerTab('OV_Settings', '/settings', 'settings', { weight: 10 });
+  hearWithClockPutBack();
   keepMouseFromNavigating(logger);
   keepFocusInDialogs();
   noteKeys();

@@ -1,3 +1,4 @@
+import type { Page } from 'puppeteer-core';
 import { vi } from 'vitest';
 
 type Pass = (until: () => boolean, step?: number) => Promise<void>;
@@ -18,3 +19,15 @@ export async function withFakeTime(work: (pass: Pass) => Promise<void>): Promise
     vi.useRealTimers();
   }
 }
+
+/** Sets the clock of a page forward or back by so many milliseconds. Its timers don't notice, as when the computer has slept. */
+export const moveClock = (page: Page, by: number) =>
+  page.evaluate((step) => {
+    const Before = Date;
+    self.Date = class extends Before {
+      static override now = () => Before.now() + step;
+      constructor(...given: []) {
+        super(...((given.length ? given : [Before.now() + step]) as []));
+      }
+    } as DateConstructor;
+  }, by);

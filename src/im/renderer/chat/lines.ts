@@ -16,7 +16,7 @@ export interface Line {
  * The messages of a chat as its page shows them: the standing tips first, each once, then all others. `timed` holds those
  * that have borne their time before: they go on bearing it, so that nothing moves when older ones come.
  */
-export function linesOf(messages: readonly ChatMessage[], timed: WeakSet<ChatMessage>): Line[] {
+export function linesOf(messages: readonly ChatMessage[], timed: WeakSet<ChatMessage>, now?: Date): Line[] {
   const tips = TIPS.flatMap((tip) => messages.find(({ send_msg_status }) => send_msg_status === tip) ?? []);
   const drawn = tips.length ? [...tips, ...messages.filter(({ send_msg_status }) => !TIPS.includes(send_msg_status))] : messages;
   // A tip is often written later than what stands below it.
@@ -26,7 +26,7 @@ export function linesOf(messages: readonly ChatMessage[], timed: WeakSet<ChatMes
     isShowTimeLine: timed.has(message),
   }));
   let last = '';
-  return markTimeLines(dated, QUIET).map(({ isShowTimeLine, showTime }, at) => {
+  return markTimeLines(dated, QUIET, now).map(({ isShowTimeLine, showTime }, at) => {
     const message = drawn[at]!;
     if (isShowTimeLine) timed.add(message);
     // The first message has borne its time before the tips came, whose time is the same.

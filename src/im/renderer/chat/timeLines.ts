@@ -25,11 +25,12 @@ export type TimeMarked<Message> = Message & { showTime: string; timeStamp: numbe
 export function markTimeLines<Message extends Dated>(
   messages: readonly Message[],
   minutes: number,
+  now?: Date,
 ): TimeMarked<Message>[] {
   const apart = minutes * MINUTE;
   const marked: TimeMarked<Message>[] = messages.map((message) => ({
     ...message,
-    showTime: message.msg_date ? formatMessageTime(message.msg_date) : '',
+    showTime: message.msg_date ? formatMessageTime(message.msg_date, now) : '',
     timeStamp: message.msg_date ? new Date(message.msg_date).getTime() : 0,
   }));
   /** For each message the nearest later one that bears a line already. */

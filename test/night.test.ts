@@ -1,0 +1,22 @@
+import { expect, test } from 'vitest';
+import { openChat, read, startWith, until, write } from './support/chat';
+import { moveClock } from './support/fakeTime';
+import { World } from './support/world';
+
+const DAY = 24 * 60 * 60 * 1000;
+
+const world = new World();
+
+test('a client that stays open calls yesterday yesterday, and goes on when the clock is put back', async () => {
+  const lena = await startWith(world, 'lena');
+  await openChat(lena, 'Omar Fields');
+  await write(lena, 'Good night');
+  const times = () => lena.main.$$eval('time', (each) => each.map(({ textContent }) => textContent.trim()));
+  await until(async () => expect(await times()).toEqual([expect.stringMatching(/^\d+:\d\d$/), expect.stringMatching(/^\d\d:\d\d$/)]));
+  await moveClock(lena.main, DAY);
+  await until(async () => expect(await times()).toEqual(['Yesterday', expect.stringMatching(/^Yesterday \d\d:\d\d$/)]));
+
+  await moveClock(lena.main, -2 * DAY);
+  await write(lena, 'Good morning');
+  await until(async () => expect(await read(lena)).toEqual(['Good night', 'Good morning']));
+});
