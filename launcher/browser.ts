@@ -1,5 +1,5 @@
 import { existsSync } from 'node:fs';
-import { findBrowser } from '@/platform/runtime/main/findBrowser';
+import { browserAdvice, findBrowser } from '@/platform/runtime/main/findBrowser';
 import { fail, run } from './process';
 
 // Chinese and Arabic need their fonts to be there at all on a bare machine.
@@ -12,6 +12,7 @@ const HELP =
 /** Sees that a browser is there; installs one where the system's package manager lets us. */
 export async function needBrowser(): Promise<void> {
   if (findBrowser()) return;
+  if (process.env.ORVANE_BROWSER) fail(browserAdvice());
   if (process.platform !== 'linux' || !existsSync('/usr/bin/apt-get')) fail(HELP);
   const asRoot = process.getuid?.() === 0;
   if (!asRoot && (await run('sudo', ['-n', 'true'], { stdio: 'ignore' }).catch(() => 1)) !== 0) {

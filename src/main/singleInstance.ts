@@ -51,8 +51,7 @@ function lockAddress(userData: string): string {
 
 function listen(address: string): Promise<Server | null> {
   return new Promise((resolve, reject) => {
-    // The other side ends its half when it has said everything; the answer goes back on the other half.
-    const server = createServer({ allowHalfOpen: true });
+    const server = createServer();
     server.once('error', (error: NodeJS.ErrnoException) => (error.code === 'EADDRINUSE' ? resolve(null) : reject(error)));
     server.listen(address, () => resolve(server));
   });
@@ -61,7 +60,7 @@ function listen(address: string): Promise<Server | null> {
 /** What comes of telling the lock's holder. One that is ending, or hangs, stays silent. */
 function tell(address: string, args: readonly string[]): Promise<'heard' | 'silent' | 'nobody'> {
   return new Promise((resolve) => {
-    const socket = connect(address, () => socket.end(JSON.stringify(args)));
+    const socket = connect(address, () => socket.write(`${JSON.stringify(args)}\n`));
     socket.setTimeout(5000, () => socket.destroy());
     socket.once('data', () => resolve('heard'));
     socket.once('error', () => resolve('nobody'));
@@ -102,8 +101,7 @@ function instance(server: Server): Instance {
     socket.on('data', (part: string) => {
       text += part;
       if (text.length > 65536) socket.destroy();
-    });
-    socket.on('end', () => {
+      if (!text.endsWith('\n')) return;
       const args = readArguments(text);
       socket.end(args && listener(args) !== false ? 'ok' : '');
     });

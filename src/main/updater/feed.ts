@@ -69,7 +69,11 @@ export async function fetchPackage(
     try {
       const content = await openDownload(new URL(encodeURIComponent(file), feed).href, { signal, maxSize: size, from: transferred });
       await pipeline(content, counted, createWriteStream(path, { flags: 'a' }), { signal });
-      if (transferred < size) throw new Error(`The server has ended the package after ${transferred} of ${size} bytes`);
+      if (transferred < size) {
+        // That was all of something else, such as the page on which a hotel's guests sign in.
+        await rm(path, { force: true });
+        throw new Error(`The server has ended the package after ${transferred} of ${size} bytes`);
+      }
     } catch (error) {
       const isRefused = error instanceof HttpError && [HTTP_ERROR.STATUS, HTTP_ERROR.TOO_LARGE].includes(error.code as 'EBADSTATUS');
       if (signal.aborted || isRefused || tries === MAX_TRIES) throw error;

@@ -2,8 +2,7 @@ import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { rzpUtil } from '@/common/rzpUtil';
 import { sysConfig } from '@/common/sysConfig';
-import type { DownloadProgress, UpdateFailure, UpdateInfo, Updater } from '@/common/updater';
-import { UPDATER } from '@/common/updater';
+import { NO_RELEASE, UPDATER, type DownloadProgress, type UpdateFailure, type UpdateInfo, type Updater } from '@/common/updater';
 import { EventEmitter, type ServiceEvent } from '@/framework/common/events';
 import { scopedLogger, server, stateStore } from '@/framework/main';
 import { prepareUpdate, swapIn } from '@/platform/updates/main/updatePackage';
@@ -134,8 +133,9 @@ export class UpdaterService implements Updater {
   }
 
   #fail(error: unknown): void {
-    logger.error('The update has failed:', error);
     const { message, code } = error as UpdateFailure;
+    if (code === NO_RELEASE) logger.info('No update is published');
+    else logger.error('The update has failed:', error);
     this.onError.emit('event', { message, code });
   }
 }

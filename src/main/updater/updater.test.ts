@@ -123,12 +123,16 @@ describe('the updater', () => {
     await download('onUpdateDownloaded');
   });
 
-  it('gives up a package that stays shorter than its description', async () => {
+  it('gives up a package that stays shorter than its description, and fetches it anew the next time', async () => {
     let requests = 0;
     answer = (_request, response, content) => (requests++, response.end(content.subarray(0, 200_000)));
     await download('onError');
     expect(heard.at(-1)).toEqual(['onError', { message: expect.stringContaining('after 200000 of') }]);
     expect(requests).toBe(4);
+
+    heard = [];
+    answer = (_request, response, content) => response.end(content);
+    await download('onUpdateDownloaded');
   });
 
   it.each([

@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import type { Duplex } from 'node:stream';
 import { setTimeout as delay } from 'node:timers/promises';
 import { DevTools } from './devtools';
-import { findBrowser } from './findBrowser';
+import { browserAdvice, findBrowser } from './findBrowser';
 import { markUnused, markUsed } from './leftovers';
 
 /** Folder of the user data that holds what crashes leave. */
@@ -109,13 +109,17 @@ function commandLine(flags: readonly (readonly [string, string?])[]): string[] {
   return [...merged].map(([name, value]) => (value === undefined ? `--${name}` : `--${name}=${value}`));
 }
 
-/** Pages that were enlarged once open in their normal size. */
+/** Pages that were enlarged once open in their normal size. A damaged file, as after a power cut, begins anew. */
 function forgetZoom(preferences: string): void {
   const text = readFileSync(preferences, 'utf8');
-  if (!text.includes('"zoom_level"')) return;
-  const stored = JSON.parse(text) as { partition?: { per_host_zoom_levels?: object } };
-  delete stored.partition?.per_host_zoom_levels;
-  writeFileSync(preferences, JSON.stringify(stored));
+  try {
+    const stored = JSON.parse(text) as { partition?: { per_host_zoom_levels?: object } };
+    if (!stored.partition?.per_host_zoom_levels) return;
+    delete stored.partition.per_host_zoom_levels;
+    writeFileSync(preferences, JSON.stringify(stored));
+  } catch {
+    writeFileSync(preferences, JSON.stringify(PREFERENCES));
+  }
 }
 
 async function isSoon(event: Promise<void>): Promise<boolean> {
@@ -128,13 +132,8 @@ async function isSoon(event: Promise<void>): Promise<boolean> {
 
 function needBrowser(): string {
   const program = findBrowser();
-  if (program) return program;
-  const named = process.env.ORVANE_BROWSER;
-  throw new Error(
-    named
-      ? `ORVANE_BROWSER names "${named}", which is not a program.`
-      : 'No browser found. Install Chromium, Google Chrome or Microsoft Edge, or name one in the environment variable ORVANE_BROWSER.',
-  );
+  if (!program) throw new Error(browserAdvice());
+  return program;
 }
 
 export interface BrowserOptions {
@@ -203,6 +202,14 @@ export class Browser {
     });
   }
 
+  /** Why no window opens any more. */
+  get epitaph(): string {
+    // The browser's own words for a display that nobody serves.
+    return this.#lastWords.includes('The platform failed to initialize')
+      ? `nobody answers at the display "${process.env.DISPLAY ?? process.env.WAYLAND_DISPLAY}". Without DISPLAY, or with --headless, no windows show.`
+      : 'The browser has ended.';
+  }
+
   get isEnded(): boolean {
     return this.#isEnded;
   }
@@ -250,6 +257,8 @@ export class Browser {
     const flags = [`--user-data-dir=${this.options.profile}`];
     // The browser refuses to run as root otherwise.
     if (process.getuid?.() === 0) flags.push('--no-sandbox');
+    // From an administrator's terminal it would start itself anew as the ordinary user, without our pipe.
+    if (process.platform === 'win32') flags.push('--do-not-de-elevate', '--edge-skip-compat-layer-relaunch');
     return flags;
   }
 

@@ -26,8 +26,9 @@ export async function openFile(path: string): Promise<void> {
 
 /** Shows a file among the others of its folder. */
 export async function showInFolder(path: string): Promise<void> {
-  if (process.platform === 'darwin') return run('open', '-R', path);
-  if (process.platform === 'win32') return run('explorer', `/select,${path}`);
+  if (process.platform === 'darwin') return run('open', ['-R', path]);
+  // The file manager reads its line itself, and paths have no such marks there.
+  if (process.platform === 'win32') return run('explorer', [`/select,"${path}"`], true);
   // Desktops without such a file manager at least open the folder.
   await showItem(path).catch(() => open(dirname(path)));
 }
@@ -53,12 +54,12 @@ async function showItem(path: string): Promise<void> {
 
 function open(target: string): Promise<void> {
   const [program = 'xdg-open', ...args] = OPENERS[process.platform] ?? [];
-  return run(program, ...args, target);
+  return run(program, [...args, target]);
 }
 
-/** Each argument stays one, past no shell: nothing in it is ever a command. */
-async function run(program: string, ...args: string[]): Promise<void> {
-  const child = spawn(program, args, { stdio: 'ignore', detached: true });
+/** Each argument stays one, past no shell: nothing in it is ever a command. `isVerbatim`: on Windows they are handed over as they stand. */
+async function run(program: string, args: string[], isVerbatim = false): Promise<void> {
+  const child = spawn(program, args, { stdio: 'ignore', detached: true, windowsVerbatimArguments: isVerbatim });
   child.unref();
   await new Promise<void>((resolve, reject) => {
     child.once('error', reject);

@@ -9,10 +9,11 @@ const USUAL_PLACES: Partial<Record<NodeJS.Platform, readonly string[]>> = {
     '/opt/google/chrome/chrome',
     '/opt/microsoft/msedge/msedge',
   ],
+  // The system leads every link to the browser that runs, so the one that most people have comes last.
   darwin: [
-    '/Applications/Google Chrome.app/Contents/MacOS/Google Chrome',
     '/Applications/Chromium.app/Contents/MacOS/Chromium',
     '/Applications/Microsoft Edge.app/Contents/MacOS/Microsoft Edge',
+    '/Applications/Google Chrome.app/Contents/MacOS/Google Chrome',
   ],
   win32: ['ProgramFiles', 'ProgramFiles(x86)', 'LOCALAPPDATA'].flatMap((variable) => {
     const folder = process.env[variable];
@@ -40,6 +41,14 @@ function isProgram(file: string): boolean {
   } catch {
     return false;
   }
+}
+
+/** Why there is none, and what to do. */
+export function browserAdvice(): string {
+  const named = process.env.ORVANE_BROWSER;
+  return named
+    ? `ORVANE_BROWSER names "${named}", which is not a program.`
+    : 'No browser found. Install Chromium, Google Chrome or Microsoft Edge, or name one in the environment variable ORVANE_BROWSER.';
 }
 
 /** The browser that shows the windows, if there is one: named by ORVANE_BROWSER, in a usual place, or on the PATH. */

@@ -120,7 +120,8 @@ export class BrowserRuntime implements Runtime {
   }
 
   get #hasDesktop(): boolean {
-    return !this.options.headless && Boolean(process.env.DISPLAY);
+    // On other systems X11 shows nothing but its own programs.
+    return !this.options.headless && process.platform === 'linux' && Boolean(process.env.DISPLAY);
   }
 
   get #hasBus(): boolean {
@@ -294,7 +295,7 @@ export class BrowserRuntime implements Runtime {
   }
 
   #end(): void {
-    for (const window of this.#windows.values()) window.fail(new Error('The browser has ended.'));
+    for (const window of this.#windows.values()) window.fail(new Error(this.browser.epitaph));
     void this.#x11?.then((session) => session?.close());
     this.#events.emit('quit');
   }
