@@ -34,6 +34,7 @@ export interface Updater {
   downloadUpdate(): void;
   cancelDownload(): void;
   /** Ends the application, puts the downloaded release in its place and starts it. */
+  /** Asks first about what would be lost. */
   installNow(oldVersion: string, newVersion: string): void;
   /** Whether the last check was one that nobody asked for. */
   getProp(name: 'isBackground'): boolean;

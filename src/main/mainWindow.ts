@@ -32,18 +32,9 @@ export async function createWindow(app: Application): Promise<AppWindow> {
     if (app.hasCrashed) return;
     event.preventDefault();
     // Without a tray nothing could bring a hidden one back.
-    if (app.hasTray) hide();
-    else void closeForGood();
+    if (app.hasTray) hide(window);
+    else void closeForGood(app);
   });
-  const hide = () => {
-    usageEvents.reportOnlineTime(1);
-    window.hide();
-  };
-  const closeForGood = async () => {
-    if (!(await mayLeave(app)) || !(await liveWindowCloses(app))) return;
-    hide();
-    await closeHidden(app, window);
-  };
   window.once('closed', () => {
     app.mainWindow = undefined;
     // A window that must not close yet, such as a running meeting, keeps the application alive until it does.
@@ -94,8 +85,26 @@ export function installWindowHandler(app: Application): void {
   });
 }
 
-/** Whether the person can end the application: the main window has nothing unsaved, or they give it up there. */
-export async function mayLeave({ mainWindow, runtime, hasCrashed }: Application): Promise<boolean> {
+function hide(window: AppWindow): void {
+  if (!window.isVisible) return;
+  usageEvents.reportOnlineTime(1);
+  window.hide();
+}
+
+/** The person ends the application, if they can. */
+export async function closeForGood(app: Application): Promise<void> {
+  const { mainWindow, hasCrashed } = app;
+  if (!mainWindow || !(await mayEnd(app))) return;
+  if (hasCrashed) return mainWindow.destroy();
+  hide(mainWindow);
+  await closeHidden(app, mainWindow);
+}
+
+/** Whether the person can end the application: they leave what is open, and give up what would be lost. */
+export const mayEnd = async (app: Application): Promise<boolean> => (await mayLeave(app)) && liveWindowCloses(app);
+
+/** Whether the main window has nothing unsaved, or they give it up there. */
+async function mayLeave({ mainWindow, runtime, hasCrashed }: Application): Promise<boolean> {
   if (!mainWindow || hasCrashed || !stateStore().getItem(UNSAVED_WORK)) return true;
   mainWindow.show();
   return leaves(runtime, mainWindow, () => mainWindow.page.send(RENDERER_EVENTS.MAY_LEAVE));

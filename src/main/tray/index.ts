@@ -5,7 +5,7 @@ import { injector } from '@/framework/main';
 import { i18n } from '@/langs';
 import { followLanguage } from '@/langs/main/followLanguage';
 import type { Application } from '../application';
-import { mayLeave, showMainWindow } from '../mainWindow';
+import { closeForGood, showMainWindow } from '../mainWindow';
 import { ORVANE_TRAY, TRAY_NOTIFIER, TrayNotifierService } from './trayNotifier';
 
 /** Puts the application into the system tray, once its main window is there. */
@@ -23,7 +23,7 @@ export async function installTray(app: Application): Promise<void> {
   await followLanguage(() => {
     tray.menu = [
       { label: i18n.t('OV_Icon_OpenOrvane'), click: () => showMainWindow(app) },
-      { label: i18n.t('OV_Icon_Exit'), click: async () => (await mayLeave(app)) && app.mainWindow?.destroy() },
+      { label: i18n.t('OV_Icon_Exit'), click: () => void closeForGood(app) },
     ];
   });
 }

@@ -7,6 +7,7 @@ import { EventEmitter, type ServiceEvent } from '@/framework/common/events';
 import { scopedLogger, server, stateStore } from '@/framework/main';
 import { prepareUpdate, swapIn } from '@/platform/updates/main/updatePackage';
 import type { Application } from '../application';
+import { mayEnd } from '../mainWindow';
 import { fetchPackage, readRelease, type Release } from './feed';
 import { isNewer } from './isNewer';
 
@@ -20,6 +21,8 @@ export interface UpdaterParts {
   program: string;
   /** Where packages wait for their installation. */
   downloads: string;
+  /** Whether the person lets the application end now. */
+  mayEnd(): Promise<boolean>;
   /** Ends the application, runs `between` and starts it again. */
   relaunch(between: () => Promise<void>): void;
 }
@@ -65,9 +68,10 @@ export class UpdaterService implements Updater {
     this.cancellationToken = undefined;
   }
 
-  installNow(oldVersion: string, newVersion: string): void {
+  async installNow(oldVersion: string, newVersion: string): Promise<void> {
     const file = this.#package;
     if (!file) return this.#fail(new Error('There is no downloaded release'));
+    if (!(await this.parts.mayEnd())) return;
     const record = { enable: true, oldVersion, newVersion, auto: this.isBackground };
     stateStore().setItem('my.startInstallUpdate', record, true);
     this.parts.relaunch(async () => {
@@ -142,9 +146,10 @@ export class UpdaterService implements Updater {
 
 const infoOf = ({ releaseName, releaseNotes }: Release): UpdateInfo => ({ releaseName, releaseNotes });
 
-export function installUpdater({ buildVersion, runtime, relaunch }: Application): void {
+export function installUpdater(app: Application): void {
+  const { buildVersion, runtime, relaunch } = app;
   const program = join(runtime.pages, '..');
   const downloads = join(runtime.userData, 'updates');
   const feed = () => rzpUtil.getRzpDefault().STORE + sysConfig.publishUrl;
-  server.registerService(UPDATER, new UpdaterService({ buildVersion, feed, program, downloads, relaunch }));
+  server.registerService(UPDATER, new UpdaterService({ buildVersion, feed, program, downloads, mayEnd: () => mayEnd(app), relaunch }));
 }

@@ -39,6 +39,7 @@ describe('the updater', () => {
   let sha512: string;
   let updater: UpdaterService;
   let heard: [name: string, ...args: unknown[]][];
+  let mayEnd: boolean;
   let between: (() => Promise<void>) | undefined;
 
   beforeAll(async () => {
@@ -68,10 +69,11 @@ describe('the updater', () => {
     answer = (_request, response, content) => response.end(content);
     heard = [];
     between = undefined;
+    mayEnd = true;
     mkdirSync(join(program, 'main'), { recursive: true });
     writeFileSync(join(program, 'main/main.js'), 'old');
     const relaunch = (work: () => Promise<void>) => void (between = work);
-    updater = new UpdaterService({ buildVersion: '1.0.9.300', feed: () => feed, program, downloads: join(userData, 'updates'), relaunch });
+    updater = new UpdaterService({ buildVersion: '1.0.9.300', feed: () => feed, program, downloads: join(userData, 'updates'), mayEnd: async () => mayEnd, relaunch });
     for (const name of EVENTS) (updater[name] as EventEmitter<'event'>).on('event', (...args) => void heard.push([name, ...args]));
   });
   afterEach(() => {
@@ -103,7 +105,11 @@ describe('the updater', () => {
     expect(transferred).toEqual([...transferred].sort((a, b) => a - b));
     expect(readFileSync(join(program, 'main/main.js'), 'utf8')).toBe('old');
 
-    updater.installNow('1.0.9.300', '2.0');
+    mayEnd = false;
+    await updater.installNow('1.0.9.300', '2.0');
+    expect(between).toBeUndefined();
+    mayEnd = true;
+    await updater.installNow('1.0.9.300', '2.0');
     expect(stateStore().getItem('my.startInstallUpdate')).toEqual({ enable: true, oldVersion: '1.0.9.300', newVersion: '2.0', auto: false });
     await between!();
     expect(readFileSync(join(program, 'main/main.js'), 'utf8')).toBe('new');
@@ -114,7 +120,7 @@ describe('the updater', () => {
     answer = (_request, response, content) => response.end(Buffer.alloc(content.length));
     await download('onError');
     expect(heard.at(-1)).toEqual(['onError', { message: expect.stringContaining('sha512 checksum mismatch') }]);
-    updater.installNow('1.0.9.300', '2.0');
+    await updater.installNow('1.0.9.300', '2.0');
     expect(between).toBeUndefined();
     expect(readdirSync(program)).toEqual(['main']);
 

@@ -36,6 +36,8 @@ export function followUpdates(): void {
   updater.onUpdateDownloaded(() => {
     log.info('appUpdater', 'Update downloaded');
     store.downloadUpdatesComplete();
+    // Whoever doesn't want to end the client now finds the offer again.
+    store.isDownloading = false;
     void updater.installNow(runFacts.appVersion, store.updaterInfo.newVersion);
   });
   updater.onError(async (failure) => {
