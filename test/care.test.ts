@@ -1,4 +1,4 @@
-import { cp, mkdir, mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises';
+import { cp, mkdir, mkdtemp, readdir, readFile, rename, rm, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { afterAll, afterEach, beforeAll, describe, expect, it, vi } from 'vitest';
 import { unpack } from '@/platform/files/main/unpack';
@@ -81,6 +81,12 @@ describe('when its page crashes, the main window', () => {
   });
 });
 
+async function copyProgram(name: string): Promise<string> {
+  const copy = join(folder, name);
+  for (const part of ['main', 'pages']) await cp(join(dirname(dirname(Client.program)), part), join(copy, part), { recursive: true });
+  return copy;
+}
+
 describe('an update', () => {
   // Of its own, so that nobody else is offered the update.
   let feed: Service;
@@ -88,11 +94,7 @@ describe('an update', () => {
   afterAll(() => feed?.close());
 
   it('is offered once a day and on request, and runs after a restart of its own', async () => {
-    const built = dirname(dirname(Client.program));
-    const [installed, newer] = [join(folder, 'installed'), join(folder, 'newer')];
-    for (const copy of [installed, newer]) {
-      for (const part of ['main', 'pages']) await cp(join(built, part), join(copy, part), { recursive: true });
-    }
+    const [installed, newer] = [await copyProgram('installed'), await copyProgram('newer')];
     for (const name of await readdir(join(newer, 'main'), { recursive: true })) {
       if (!name.endsWith('.js')) continue;
       const file = join(newer, 'main', name);
@@ -126,6 +128,22 @@ describe('an update', () => {
     await eventually(() => expect(results()).toHaveLength(1));
     expect(results()[0]!.fields).toMatchObject({ data: { cd: { type: 2, result: 1 } } });
   });
+});
+
+it('a client whose program was replaced while it ran offers to start anew', async () => {
+  const program = await copyProgram('replaced');
+  await startFor('omar', 'Omar Fields', { program: join(program, 'main/main.js') });
+  await client.see('heading', 'Messages');
+  await client.see('link', 'Send message');
+  const [before, after] = [join(program, 'pages/assets'), join(program, 'newer')];
+  await rename(before, after);
+  await client.click('button', 'Desk');
+  await client.main.waitForSelector('text/New version available');
+  await rename(after, before);
+  await client.click('button', 'RESTART APP');
+  client = await client.relaunched();
+  await client.click('button', 'Desk');
+  await client.main.waitForSelector('.desk-tab');
 });
 
 describe('what people do', () => {

@@ -42,6 +42,8 @@ export const MAIN_EVENTS = {
   /** Fails where the desktop can't open it. */
   OPEN_EXTERNALLY: channel<[address: string], void>('open-externally', PERSON_WINDOWS),
   EXIT: channel('exit', MAIN_WINDOW),
+  /** Ends the application and starts it again, unless the person stays with what would be lost. */
+  START_ANEW: channel('start-anew', PERSON_WINDOWS),
 } as const;
 
 /** Notices of the controller to a window. */

@@ -74,6 +74,7 @@ export function installWindowHandler(app: Application): void {
     if (isMain(sender)) sender.window.close();
     else usageEvents.reportOnlineTime(1);
   });
+  messages.on(MAIN_EVENTS.START_ANEW, async () => (await mayEnd(app)) && app.relaunch());
   messages.answer(MAIN_EVENTS.IS_MAIN_WINDOW, isMain);
   // Pages say so whoever has asked; only `leaves` waits for it.
   messages.on(MAIN_EVENTS.STAYS, () => undefined);

@@ -27,6 +27,7 @@ import { installEventHandlers } from './eventHandlers';
 import { loadModules } from './modules';
 import { keepMouseFromNavigating } from './mouseGuard';
 import { createRegistry, REGISTRY } from './registry';
+import { offerNewStart } from './replacedProgram';
 import { registerBIReporter } from './report/reporter';
 import { reportStart } from './report/start';
 import { createShellRouter } from './router';
@@ -57,6 +58,7 @@ export async function startWindow(page: PageRuntime, firstPage: () => Promise<[t
   keepMouseFromNavigating(logger);
   keepFocusInDialogs();
   noteKeys();
+  offerNewStart(page);
 
   await Promise.all([initRenderer(page), initRendererStorage(page)]);
   await followLanguage();

@@ -42,7 +42,7 @@ export function followUpdates(): void {
   });
   updater.onError(async (failure) => {
     const code = codeOf(failure);
-    log.error('appUpdater', code ?? failure.message);
+    log[code === NO_RELEASE ? 'info' : 'error']('appUpdater', code ?? failure.message);
     // A download was asked for, whoever has looked for it.
     const { isDownloading } = store;
     store.checkUpdate(false);
