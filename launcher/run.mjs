@@ -2,8 +2,10 @@
 // on a fresh machine there is nothing else yet: it brings the packages and the build, then hands over to them.
 import { spawnSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
-import { existsSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import { uptime } from 'node:os';
 import { dirname, join } from 'node:path';
+import { setTimeout as delay } from 'node:timers/promises';
 import { fileURLToPath, pathToFileURL } from 'node:url';
 
 const root = dirname(dirname(fileURLToPath(import.meta.url)));
@@ -16,7 +18,9 @@ function fail(sentence) {
 
 function run(what, command, commandArgs) {
   console.log(what);
-  const result = spawnSync(command, commandArgs, { cwd: root, stdio: 'inherit', shell: process.platform === 'win32' });
+  // On Windows npm is a script, and only the shell runs those. It would break other paths at their blanks.
+  const shell = command === 'npm' && process.platform === 'win32';
+  const result = spawnSync(command, commandArgs, { cwd: root, stdio: 'inherit', shell });
   return result.status === 0;
 }
 
@@ -29,14 +33,7 @@ if (major < 20 || (major === 20 && minor < 19)) {
 // Packages: again whenever the lock file changed since they were installed. Those that are there already stay.
 const lockHash = createHash('sha256').update(readFileSync(join(root, 'package-lock.json'))).digest('hex');
 const installedMark = join(root, 'node_modules', '.orvane-installed');
-if (!existsSync(installedMark) || readFileSync(installedMark, 'utf8') !== lockHash) {
-  const command = existsSync(join(root, 'node_modules')) ? 'install' : 'ci';
-  rmSync(installedMark, { force: true });
-  if (!run('Installing the packages (a minute or two for the first time) …', 'npm', [command, '--include=dev', '--no-audit', '--no-fund', '--loglevel=error'])) {
-    fail('The packages could not be installed. Is the npm registry reachable, and may this folder be written to?');
-  }
-  writeFileSync(installedMark, lockHash);
-}
+const isInstalled = () => existsSync(installedMark) && readFileSync(installedMark, 'utf8') === lockHash;
 
 // Build: again whenever a source is newer than the last one.
 function newest(path) {
@@ -46,11 +43,53 @@ function newest(path) {
 }
 const builtMark = join(root, 'dist', '.built');
 const sources = ['src', 'service', 'launcher', 'bench', 'build', 'vite.config.ts', 'package.json', 'package-lock.json'];
-if (!existsSync(builtMark) || statSync(builtMark).mtimeMs < Math.max(...sources.map((name) => newest(join(root, name))))) {
-  if (!run('Building the client …', process.execPath, ['node_modules/vite/bin/vite.js', 'build', '--app', '--logLevel', 'warn'])) {
-    fail('The build failed; the lines above say where.');
+const isBuilt = () => existsSync(builtMark) && statSync(builtMark).mtimeMs >= Math.max(...sources.map((name) => newest(join(root, name))));
+
+function prepare() {
+  if (!isInstalled()) {
+    const command = existsSync(join(root, 'node_modules')) ? 'install' : 'ci';
+    rmSync(installedMark, { force: true });
+    if (!run('Installing the packages (a minute or two for the first time) …', 'npm', [command, '--include=dev', '--no-audit', '--no-fund', '--loglevel=error'])) {
+      fail('The packages could not be installed. Is the npm registry reachable, and may this folder be written to?');
+    }
+    writeFileSync(installedMark, lockHash);
   }
-  writeFileSync(builtMark, '');
+  if (!isBuilt()) {
+    if (!run('Building the client …', process.execPath, ['node_modules/vite/bin/vite.js', 'build', '--app', '--logLevel', 'warn'])) {
+      fail('The build failed; the lines above say where.');
+    }
+    writeFileSync(builtMark, '');
+  }
+}
+
+// One start at a time prepares. Its number stands in this file; whoever has ended, or ran before the computer's last start, holds nobody up.
+const preparing = join(root, '.cache', 'preparing');
+const holder = () => {
+  try {
+    const isOld = statSync(preparing).mtimeMs < Date.now() - uptime() * 1000;
+    const number = Number(readFileSync(preparing, 'utf8'));
+    return process.kill(number, 0) && !isOld && number;
+  } catch (error) {
+    // It runs, and is another user's.
+    return error.code === 'EPERM';
+  }
+};
+
+async function waitForTurn() {
+  mkdirSync(dirname(preparing), { recursive: true });
+  for (let isTold = false; holder() !== process.pid; await delay(200)) {
+    if (!holder()) writeFileSync(preparing, String(process.pid));
+    else if (!isTold) isTold = !console.log('Another start is installing or building; this one waits for it …');
+  }
+}
+
+if (!isInstalled() || !isBuilt()) {
+  await waitForTurn();
+  const leave = () => rmSync(preparing, { force: true });
+  process.once('exit', leave);
+  prepare();
+  process.off('exit', leave);
+  leave();
 }
 
 // `prepare` ends here: packages and build are there.

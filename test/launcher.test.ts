@@ -1,6 +1,7 @@
 import { execFileSync, spawn } from 'node:child_process';
+import { createHash } from 'node:crypto';
 import { once } from 'node:events';
-import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
+import { cp, mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import { createServer as createHttpServer } from 'node:http';
 import { connect, createServer } from 'node:net';
 import type { AddressInfo } from 'node:net';
@@ -131,4 +132,19 @@ it('a service that can’t start at all says why, once', async () => {
   const { keeper, said } = await serve(`--data-dir=${noFolder}`);
   expect(said).toContain("can't start");
   expect(await once(keeper, 'exit')).toEqual([1, null]);
+
+it('builds once when two starts come together, also after one that was killed', async () => {
+  const copy = join(data, 'copy');
+  for (const folder of ['launcher', 'src', 'service', 'bench', 'build', 'node_modules/vite/bin', 'dist', '.cache']) await mkdir(join(copy, folder), { recursive: true });
+  await cp('launcher/run.mjs', join(copy, 'launcher/run.mjs'));
+  await writeFile(join(copy, 'package.json'), '{"type":"module","engines":{}}');
+  for (const name of ['package-lock.json', 'vite.config.ts', 'built']) await writeFile(join(copy, name), '');
+  await writeFile(join(copy, 'node_modules/.orvane-installed'), createHash('sha256').digest('hex'));
+  await writeFile(join(copy, 'node_modules/vite/bin/vite.js'), "import { appendFileSync } from 'node:fs'; appendFileSync('built', '1'); await new Promise((end) => setTimeout(end, 1000));");
+  const killed = spawn(process.execPath, ['--version']);
+  await once(killed, 'close');
+  await writeFile(join(copy, '.cache/preparing'), String(killed.pid));
+  const prepare = async () => (await once(spawn(process.execPath, [join(copy, 'launcher/run.mjs'), 'prepare']), 'close'))[0] as number;
+  expect(await Promise.all([prepare(), prepare()])).toEqual([0, 0]);
+  expect(await readFile(join(copy, 'built'), 'utf8')).toBe('1');
 });
