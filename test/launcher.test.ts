@@ -132,6 +132,7 @@ it('a service that can’t start at all says why, once', async () => {
   const { keeper, said } = await serve(`--data-dir=${noFolder}`);
   expect(said).toContain("can't start");
   expect(await once(keeper, 'exit')).toEqual([1, null]);
+});
 
 it('builds once when two starts come together, also after one that was killed', async () => {
   const copy = join(data, 'copy');
