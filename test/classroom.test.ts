@@ -22,9 +22,10 @@ test('the ready-made lesson is for its class, also after a restart of the servic
   await startAgain();
   const lesson = await open(mei, 'student');
   await mei.see('heading', 'Drawing, lesson 1', lesson);
+  const usage = () => world.service.control.received.list('usage').map(({ fields }) => (fields.data as { el: string }).el);
+  await vi.waitFor(() => expect(usage().filter((event) => event === 'EnterLive')).toHaveLength(2));
   await signOut(mei, 'Mei Rivers');
   await isClosed(mei);
-  const usage = () => world.service.control.received.list('usage').map(({ fields }) => (fields.data as { el: string }).el);
   await vi.waitFor(() => expect(usage()).toContain('OutLive'));
 
   // The tutor's way in is not a student's.
