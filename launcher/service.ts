@@ -9,6 +9,9 @@ import { closeFolder } from '@/platform/files/main/closeFolder';
 import { PROOF_HEADER, PROOF_KEY, proofOf } from '../service/proof';
 import { fail, root } from './process';
 
+/** Where our own service keeps its data. */
+const folder = process.env.ORVANE_SERVICE_DATA ?? join(root, '.cache/service');
+
 /** Milliseconds in which a service has to answer that was just started. */
 const PATIENCE = 10_000;
 
@@ -17,7 +20,10 @@ const PATIENCE = 10_000;
  * end, whosever it is. From then on this process has a place there, and takes a new one whenever the service has been away.
  */
 export async function joinService(): Promise<string> {
-  const port = Number(process.env.ORVANE_SERVICE_PORT ?? DEFAULT_PORT);
+  const port = Number(process.env.ORVANE_SERVICE_PORT || DEFAULT_PORT);
+  if (!Number.isInteger(port) || port < 1 || port > 65535) {
+    fail(`ORVANE_SERVICE_PORT takes a port number from 1 to 65535, not "${process.env.ORVANE_SERVICE_PORT}".`);
+  }
   const takePlace = process.env.ORVANE_TUNNEL ? enterTunnel : enterOwn;
   void stay(await takePlace(port), () => takePlace(port, true));
   return `http://127.0.0.1:${port}`;
@@ -35,13 +41,15 @@ async function enterTunnel(port: number, again = false): Promise<Place> {
   for (;;) {
     if (again) await delay(1000);
     const found = await enter(port);
-    if (typeof found === 'object') return found;
+    if (typeof found === 'object') {
+      if (again || !isOurs(found, port)) return found;
+      fail(`Port ${port} leads to the local service of this computer, not through the tunnel. Close the clients that use it, and open the tunnel again.`);
+    }
     if (!again) fail(`No local service answers through the tunnel on port ${port}. Is the tunnel up, and the service running at its other end?`);
   }
 }
 
 async function enterOwn(port: number, again = false): Promise<Place> {
-  const folder = process.env.ORVANE_SERVICE_DATA ?? join(root, '.cache/service');
   try {
     closeFolder(folder);
   } catch (error) {
@@ -51,9 +59,9 @@ async function enterOwn(port: number, again = false): Promise<Place> {
   let since = Date.now();
   for (;;) {
     const found = await enter(port);
-    if (typeof found === 'object' && isOurs(found, port, folder)) return found;
+    if (typeof found === 'object' && isOurs(found, port)) return found;
     if (found === 'nobody' && !log) {
-      log = startOwn(port, folder);
+      log = startOwn(port);
       since = Date.now();
     }
     const isLate = Date.now() - since > PATIENCE;
@@ -69,7 +77,7 @@ async function enterOwn(port: number, again = false): Promise<Place> {
 }
 
 /** Gives the file that tells how it goes. */
-function startOwn(port: number, folder: string): string {
+function startOwn(port: number): string {
   console.log(`Starting the local service on port ${port} …`);
   const log = join(folder, 'service.log');
   const output = openSync(log, 'a');
@@ -112,7 +120,7 @@ function enter(port: number): Promise<Place | 'stranger' | 'silence' | 'nobody'>
 }
 
 /** Whether it has the key from our own folder. Nobody gets anything else from us before. */
-function isOurs({ question, proof }: Place, port: number, folder: string): boolean {
+function isOurs({ question, proof }: Place, port: number): boolean {
   try {
     return proof === proofOf(readFileSync(join(folder, PROOF_KEY), 'utf8'), question, port);
   } catch {

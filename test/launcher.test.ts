@@ -65,6 +65,9 @@ it('goes through a tunnel to whosever service is there, and begins none of its o
   expect((await start(port, tunnel)).code).toBe(0);
   close();
   expect(await start(port, tunnel)).toEqual({ code: 1, output: expect.stringContaining('Is the tunnel up') });
+
+  const own = await start(Number(new URL(service.address).port), { ORVANE_TUNNEL: '1' });
+  expect(own).toEqual({ code: 1, output: expect.stringContaining('not through the tunnel') });
 });
 
 it('comes back to a service that was away, and ends the client where somebody else is in its place', async () => {
