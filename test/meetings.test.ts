@@ -51,8 +51,9 @@ it('a meeting is found by its ID and PIN', async () => {
   const lena = await openMeetings();
   await lena.click('button', 'Join');
   const id = await lena.see('textbox', 'Please enter the Meeting ID');
-  // Whoever has pressed "Join" goes on typing.
-  await lena.main.waitForFunction((field) => field === document.activeElement, {}, id);
+  // Whoever has pressed "Join" goes on typing, and so does who reads that there is more to say.
+  const goesOnIn = (field: typeof id) => lena.main.waitForFunction((wanted) => wanted === document.activeElement, {}, field);
+  await goesOnIn(id);
   await lena.main.keyboard.type('404');
   await lena.click('button', 'JOIN');
   await lena.main.waitForSelector("text/The meeting doesn't exist or you don't have access permission.");
@@ -61,7 +62,8 @@ it('a meeting is found by its ID and PIN', async () => {
   await overwrite(id, transNumToArab(conferenceId));
   await lena.click('button', 'JOIN');
   const pin = await lena.see('textbox', 'Enter meeting PIN');
-  await pin.type('1');
+  await goesOnIn(pin);
+  await lena.main.keyboard.type('1');
   await lena.click('button', 'JOIN');
   await lena.main.waitForSelector('text/Meeting ID or PIN incorrect');
   await overwrite(pin, conferenceSettings.participantCode);
