@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto';
-import { RESULT_CODE, type SectionPlan } from '@/classroom/common/records';
+import { RESULT_CODE, type SectionInfo, type SectionPlan } from '@/classroom/common/records';
 import { digits } from '../digits';
 import { Refusal } from '../refusal';
 import { textIn, type Call, type Fields, type Operations } from './call';
@@ -22,8 +22,8 @@ function contentOf(call: Call): object {
     type: Number(call.text('type')),
     audienceClassList: call.list('audienceClassList').slice(0, 1).map((each) => texts(each, ['classId', 'className'])),
     sectionList: lessonsIn(call).map(
-      (lesson): SectionPlan => ({
-        ...texts(lesson, ['name', 'startTime', 'endTime']),
+      (lesson): SectionPlan & Pick<SectionInfo, 'id'> => ({
+        ...texts(lesson, ['id', 'name', 'startTime', 'endTime']),
         recordPlayback: lesson.recordPlayback === true,
       }),
     ),

@@ -114,7 +114,7 @@ test('a draft is kept without what belongs to the course that it was made from, 
   type Saved = { data: SeriesInfo };
   const { data: draft } = await lena.change<Saved>('PUT', `${SCHOOL}/series/draft`, copy);
   expect(Object.keys(draft).sort()).toEqual(['audienceClassList', 'endTime', 'id', 'name', 'sectionList', 'type']);
-  expect(draft.sectionList![0]).not.toHaveProperty('id');
+  expect(Object.keys(draft.sectionList![0]!).sort()).toEqual(['endTime', 'id', 'name', 'recordPlayback', 'startTime']);
   const { data: again } = await lena.change<Saved>('PUT', `${SCHOOL}/series/draft`, { ...draft, name: 'Chess for all' });
   expect(again.id).toBe(draft.id);
   expect((await omar.change('DELETE', `${SCHOOL}/series/draft/${draft.id}`)).result.resultCode).toBe(NOT_ALLOWED);

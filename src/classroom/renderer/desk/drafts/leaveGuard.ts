@@ -5,13 +5,22 @@ import { useAppStore } from '@/renderer/store/app';
 import { useUnsavedWork } from '@/renderer/unsavedWork';
 import { ask } from '@/ui/ask';
 import { useClassroomStore } from '../../server/store';
-import { DRAFT_PAGE, DRAFT_SECTION_PAGE, forgetDraft, refreshDrafts } from './drafts';
+import { DRAFT_PAGE, DRAFT_SECTION_PAGE, errandOf, forgetDraft, refreshDrafts } from './drafts';
 
 const PAGES = [DRAFT_PAGE, DRAFT_SECTION_PAGE];
 
-/** Whether the open draft can be left: it is saved, or the person gives its changes up. */
+/** What brings the open draft to the service, with all its changes. */
+function delivery() {
+  const { selectDraftInfo } = useClassroomStore();
+  const errand = errandOf(selectDraftInfo);
+  return errand?.draft === selectDraftInfo ? errand : undefined;
+}
+
+/** Whether the open draft can give way to something else: it is saved, or the person gives its changes up. */
 export async function mayLeaveDraft(): Promise<boolean> {
-  if (!useClassroomStore().selectDraftInfo.draftStatu) return true;
+  const store = useClassroomStore();
+  if (store.selectDraftInfo.draftStatu) await delivery()?.done;
+  if (!store.selectDraftInfo.draftStatu) return true;
   const answer = await ask({
     text: i18n.t('KVT_Class_Draft_No_Save'),
     yes: i18n.t('KVT_Liveportal_Confirm'),
@@ -19,19 +28,23 @@ export async function mayLeaveDraft(): Promise<boolean> {
   });
   if (answer) {
     forgetDraft();
-    await refreshDrafts();
+    void refreshDrafts();
   }
   return answer;
 }
 
-/** Asks before any way out of an unsaved draft, unless somebody is signed out against their will. */
+/**
+ * Asks before any way out of an unsaved draft, unless somebody is signed out against their will. For a page that lives as long
+ * as the draft, which may be kept while others are shown.
+ */
 export function useLeaveGuard(): void {
   const app = useAppStore();
   const store = useClassroomStore();
   useUnsavedWork(() => Boolean(store.selectDraftInfo.draftStatu), mayLeaveDraft);
   const end = useRouter().beforeEach((to, from) => {
     const isLeaving = PAGES.includes(from.path) && !PAGES.includes(to.path);
-    return !isLeaving || !app.isShowMenu || mayLeaveDraft();
+    // One that doesn't get to the service is still there when the person comes back.
+    return !isLeaving || !app.isShowMenu || delivery() !== undefined || mayLeaveDraft();
   });
   onScopeDispose(end);
 }
