@@ -47,7 +47,7 @@ export function installDesk({ eventBus, registerTab, router, store }: Registry):
   runtime.on(DESK_EVENTS.START_VERIFICATION, () => lead('verification'));
   runtime.on(DESK_EVENTS.SUPPLEMENT_INFORMATION, () => lead('supplement'));
   runtime.on(DESK_EVENTS.SHOW_STATISTICS, async (request) => {
-    (await import('./statistics')).$statisticsDialog(store, Object(request));
+    (await import('./statistics')).$statisticsDialog(store, router, Object(request));
   });
   // The answer to something at the home, which the person may have left meanwhile: there it waits for them.
   eventBus.on('supplement-info', () => (wantedStep.value = 'supplement'));

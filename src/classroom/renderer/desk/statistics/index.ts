@@ -1,6 +1,7 @@
 import { localeContextKey } from 'element-plus';
 import type { Pinia } from 'pinia';
 import { createApp } from 'vue';
+import { routerKey, type Router } from 'vue-router';
 import { kitLocale } from '@/langs/renderer';
 import Statistics from './Statistics.vue';
 
@@ -15,8 +16,8 @@ type Dialog = InstanceType<typeof Statistics>;
 let dialog: Dialog | undefined;
 
 /** Shows the figures of a lesson, in the one dialog for all of them. */
-export function $statisticsDialog(store: Pinia, request: StatisticsRequest = {}): void {
+export function $statisticsDialog(store: Pinia, router: Router, request: StatisticsRequest = {}): void {
   const place = () => document.body.appendChild(document.createElement('div'));
-  dialog ??= createApp(Statistics).use(store).provide(localeContextKey, kitLocale).mount(place()) as Dialog;
+  dialog ??= createApp(Statistics).use(store).provide(routerKey, router).provide(localeContextKey, kitLocale).mount(place()) as Dialog;
   void dialog.initStatistics(request);
 }

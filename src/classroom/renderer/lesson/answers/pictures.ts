@@ -51,14 +51,12 @@ export function createPictures() {
     pictures.splice(pictures.indexOf(picture), 1);
   }
 
-  const clear = () => [...pictures].forEach(remove);
-  onScopeDispose(clear);
+  onScopeDispose(() => [...pictures].forEach(remove));
 
   return {
     pictures,
     load,
     remove,
-    clear,
 
     async add(file: File): Promise<void> {
       const fault = await faultOf(file, RULE);

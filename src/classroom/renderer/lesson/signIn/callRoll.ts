@@ -42,6 +42,8 @@ export function createCallRoll() {
   const isOpen = ref(false);
   const duration = ref(DURATIONS[0]!);
   const result = reactive(noResult());
+  const isStarting = ref(false);
+  const isExporting = ref(false);
   /** The current or the last one. */
   let callRollId = '';
   /** Grows with each one that the tutor begins. */
@@ -91,6 +93,7 @@ export function createCallRoll() {
   onClassroomEvent('toggleSignIn', open);
 
   function close(): void {
+    if (isStarting.value) return;
     isOpen.value = false;
     report(CallRollOperation.TE_MINIMIZE);
   }
@@ -99,10 +102,14 @@ export function createCallRoll() {
     isOpen,
     duration,
     result,
+    isStarting,
+    isExporting,
     close,
 
     async start(): Promise<void> {
+      isStarting.value = true;
       const { code, answer } = await ask(api.startCallRoll({ duration: duration.value }));
+      isStarting.value = false;
       const isStarted = code === RESULT_CODE.OK && answer !== undefined;
       if (isStarted) {
         callRollId = answer.callRollId;
@@ -137,17 +144,22 @@ export function createCallRoll() {
 
     async exportList(): Promise<void> {
       const told = (outcome: unknown) => classroomReporter.reportDevEvent('CallRoll', 'download', 'getCallRoll', outcome);
+      // The next one may begin meanwhile.
+      const name = `${store.roomName}${utcToLocal(result.finishTime, 'yyyyMMddhhmmss')}.xls`;
+      isExporting.value = true;
       try {
         const { data } = await api.getCallRollResult(callRollId);
         const refusal = refusalIn(data);
         if (!refusal) {
           told('success');
-          exportFile(data, `${store.roomName}${utcToLocal(result.finishTime, 'yyyyMMddhhmmss')}.xls`);
+          exportFile(data, name);
           return;
         }
         told(refusal.result);
       } catch {
         told('enter catch failed!');
+      } finally {
+        isExporting.value = false;
       }
       tellError('KVT_Liveportal_teacherSign_Exportfail');
     },

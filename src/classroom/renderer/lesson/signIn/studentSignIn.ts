@@ -23,7 +23,7 @@ const markOf = (callRollId: string) => sha256(`${callRollId} ${injector.get(ACCO
 /** The student's answer to a sign-in. It ends with the component that calls this. */
 export function createStudentSignIn() {
   const store = useClassroomStore();
-  const state = reactive({ isOpen: false, isAnswered: false, studentSeconds: 0 });
+  const state = reactive({ isOpen: false, isSending: false, isAnswered: false, studentSeconds: 0 });
   let callRollId = '';
   let timer: ReturnType<typeof setInterval> | undefined;
 
@@ -53,7 +53,7 @@ export function createStudentSignIn() {
     // Who has lost the lesson for a moment has signed in all the same.
     const hasSignedIn = localStorage.getItem(SIGNED_IN) === (await markOf(callRollId));
     if (hasSignedIn || !isWanted()) return;
-    Object.assign(state, { isOpen: true, isAnswered: false, studentSeconds: ongoing.leftTime });
+    Object.assign(state, { isOpen: true, isSending: false, isAnswered: false, studentSeconds: ongoing.leftTime });
     timer = setInterval(countDown, 1000);
     report(CallRollOperation.STU_POP);
   }
@@ -74,13 +74,16 @@ export function createStudentSignIn() {
 
     async respond(): Promise<void> {
       const answered = callRollId;
+      state.isSending = true;
       const { code } = await ask(api.respondCallRoll(answered));
+      // The tutor may have begun the next one meanwhile.
+      const isStill = answered === callRollId;
+      if (isStill) state.isSending = false;
       const isDone = code === RESULT_CODE.OK;
       report(CallRollOperation.STU_CLICK, isDone ? ReportResult.SUCCEED : ReportResult.FAILED);
       if (!isDone) return;
       localStorage.setItem(SIGNED_IN, await markOf(answered));
-      // The tutor may have begun the next one meanwhile.
-      if (answered !== callRollId) return;
+      if (!isStill) return;
       clearInterval(timer);
       state.isAnswered = true;
       timer = setTimeout(finish, SUCCESS_SHOWN);
@@ -88,6 +91,7 @@ export function createStudentSignIn() {
 
     /** Whoever closes it can't sign in any more, and is asked. */
     async close(): Promise<void> {
+      if (state.isSending) return;
       state.isOpen = false;
       if (state.isAnswered || state.studentSeconds <= 0) return;
       const question = { alertText: 'KVT_Liveportal_CallRoll_Text', alertClass: 'alert-noclose-dialog', needCancel: true } as const;
