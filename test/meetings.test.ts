@@ -172,7 +172,8 @@ it('a guest waits until the host lets her in; one who is denied reads so, and st
   await lena.click('button', 'Schedule');
   await clickOn(lena.main, 'text/Allow sharing');
   await lena.click('button', 'OK');
-  await lena.click('button', 'JOIN');
+  // Some people press everything twice.
+  await (await lena.see('button', 'JOIN')).click({ count: 2 });
   await joinFromDialog(lena);
   const hers = await lena.window(ROOM);
   await lena.see('button', 'INVITE PARTICIPANTS', hers);

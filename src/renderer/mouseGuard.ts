@@ -11,3 +11,11 @@ export function keepMouseFromNavigating(logger: Logger): void {
     history.pushState(history.state, '', location.href);
   });
 }
+
+/** Some people press everything twice. The second press isn't for the room around the dialog that the first one has opened. */
+export function keepDoubleClicksFromClosing(): void {
+  const stop = (event: MouseEvent) => {
+    if (event.detail > 1 && (event.target as Element).matches('.el-overlay-dialog')) event.stopPropagation();
+  };
+  addEventListener('click', stop, { capture: true });
+}

@@ -25,7 +25,7 @@ import { hearWithClockPutBack } from './clockPutBack';
 import { keepFocusInDialogs } from './dialogFocus';
 import { installEventHandlers } from './eventHandlers';
 import { loadModules } from './modules';
-import { keepMouseFromNavigating } from './mouseGuard';
+import { keepDoubleClicksFromClosing, keepMouseFromNavigating } from './mouseGuard';
 import { createRegistry, REGISTRY } from './registry';
 import { offerNewStart } from './replacedProgram';
 import { registerBIReporter } from './report/reporter';
@@ -56,6 +56,7 @@ export async function startWindow(page: PageRuntime, firstPage: () => Promise<[t
   registry.registerTab('OV_Settings', '/settings', 'settings', { weight: 10 });
   hearWithClockPutBack();
   keepMouseFromNavigating(logger);
+  keepDoubleClicksFromClosing();
   keepFocusInDialogs();
   noteKeys();
   offerNewStart(page);
