@@ -43,7 +43,7 @@ interface Surroundings {
 
 /** The way into the meeting, and what may stand in it. */
 export function createJoining({ conference, renewToken, joined, closeWith, close }: Surroundings) {
-  /** Covers the page until the meeting is joined. */
+  /** Covers the page until the meeting is joined, and while the person leaves it. */
   const confLoading = ref(true);
   const localMicStatus = ref<Flag>(1);
   const localCameraStatus = ref<Flag>(0);

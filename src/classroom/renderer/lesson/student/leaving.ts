@@ -1,4 +1,4 @@
-import { watch } from 'vue';
+import { ref, watch } from 'vue';
 import { LIVE_ACTIVITY } from '@/common/liveActivity';
 import { MAIN_EVENTS } from '@/common/messages';
 import { scopedLogger, stateStore } from '@/framework/renderer';
@@ -21,6 +21,8 @@ const NOTICE = { alertTitle: 'KVT_Liveportal_Remind' };
 export function createLeaving(live: LivecastRTCUtils) {
   const store = useClassroomStore();
   const isLive = () => store.teacherComponentsStatus.isStudentLive;
+  /** The window closes once the room has answered. */
+  const isLeaving = ref(false);
   const reportStay = createStay(isLive);
 
   function tearDown(): void {
@@ -69,6 +71,7 @@ export function createLeaving(live: LivecastRTCUtils) {
   );
 
   return {
+    isLeaving,
     leave,
 
     /** Asks first, where there is something to leave. */
@@ -82,6 +85,7 @@ export function createLeaving(live: LivecastRTCUtils) {
           runtime.send(MAIN_EVENTS.STAYS);
           return;
         }
+        isLeaving.value = true;
         await leaveRoom();
       }
       leave();
