@@ -98,6 +98,9 @@ test('a sheet brings in the accounts of its first column and says who is missing
   for (const other of ['mei\nomar', sheet(['mei'], 'xlsx'), template.subarray(0, 700)]) {
     expect(await codeOf(load(lena, other))).toBe(RESULT_CODE.NOT_ALLOWED);
   }
+  const claimsMillions = sheet(['nobody']);
+  claimsMillions.writeUInt32LE(2_000_000_000, claimsMillions.indexOf(Buffer.from('00020e00', 'hex')) + 8);
+  expect(await load(lena, claimsMillions)).toMatchObject({ failedNum: 1 });
   expect(await codeOf(load(omar, sheet(['omar'])))).toBe(CLASS_CODE.GONE);
   const heading = 'Phone number or email address';
   expect(await load(lena, sheet([heading, 'mei', 'lena', 'nobody', 'omar', 'mei']))).toMatchObject({

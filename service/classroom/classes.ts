@@ -183,7 +183,7 @@ export const classOperations: Operations = {
 
     const memberIds = groups.memberIds(groupId);
     const found = names.map((account, index) => {
-      const id = accounts.find(account)?.id;
+      const id = index < MOST_IN_SHEET ? accounts.find(account)?.id : undefined;
       const resultDesc =
         index >= MOST_IN_SHEET ? REASON.tooMany
         : id === undefined ? REASON.unknown

@@ -1,10 +1,16 @@
+import { spawn } from 'node:child_process';
+import { json } from 'node:stream/consumers';
+import type { Writable } from 'node:stream';
 import type { LanguageCode } from '@/langs/languageList';
 import { inAllLanguages, textsIn } from '../langs';
+import reader from './sheetReader.js?raw';
 
 /** With these bytes every such file begins. */
 const SIGNATURE = Buffer.from('D0CF11E0A1B11AE1', 'hex');
 /** Characters. */
 const COLUMN_WIDTH = 32;
+/** Milliseconds that reading a sheet may take. */
+const PATIENCE = 10_000;
 
 /** Large, and for a few requests only. */
 const library = () => import('@e965/xlsx');
@@ -22,17 +28,23 @@ export const makeTemplate = (language: LanguageCode): Promise<Buffer> => makeShe
 
 /** The accounts in the first column; nothing for a file that is no sheet. */
 export async function readAccounts(file: File): Promise<string[] | undefined> {
-  const bytes = Buffer.from(await file.arrayBuffer());
-  if (!bytes.subarray(0, SIGNATURE.length).equals(SIGNATURE)) return undefined;
-  const { read, utils } = await library();
-  try {
-    const { Sheets, SheetNames } = read(bytes);
-    // Cells as they are, and not as they look: a long number would become "8.6138E+12".
-    const rows = utils.sheet_to_json<unknown[]>(Sheets[SheetNames[0]!]!, { header: 1, raw: true });
-    const headings = inAllLanguages('sheet.account');
-    const accounts = rows.map(([account]) => String(account ?? '').trim());
-    return [...new Set(accounts)].filter((account) => account && !headings.includes(account));
-  } catch {
-    return undefined;
+  const bytes = new Uint8Array(await file.arrayBuffer());
+  if (!SIGNATURE.equals(bytes.subarray(0, SIGNATURE.length))) return undefined;
+  const headings = inAllLanguages('sheet.account');
+  const accounts = (await readFirstColumn(bytes))?.map((account) => account.trim());
+  return accounts && [...new Set(accounts)].filter((account) => account && !headings.includes(account));
+}
+
+/** In a process of its own: a few wrong bytes are enough to keep the library busy for ever, or to take all memory. */
+async function readFirstColumn(bytes: Uint8Array): Promise<string[] | undefined> {
+  const { default: text } = await import('@e965/xlsx/dist/xlsx.full.min.js?raw');
+  const { stdin, stdout, stdio } = spawn(process.execPath, ['--max-old-space-size=500', '-'], {
+    stdio: ['pipe', 'pipe', 'ignore', 'pipe'],
+    timeout: PATIENCE,
+  });
+  for (const [input, content] of [[stdin, `${text}\n${reader}`], [stdio[3] as Writable, bytes]] as const) {
+    // It may end before it has read everything.
+    input!.on('error', () => undefined).end(content);
   }
+  return (json(stdout!) as Promise<string[]>).catch(() => undefined);
 }
