@@ -12,7 +12,10 @@ import { Refusal } from '../refusal';
 import { describeCourse, describeLesson } from './describe';
 import { templateLayout } from '../team/templates';
 import { EARLY_ENTRY } from './operations';
-import type { School } from './school';
+import { isOver, statusOf, type School } from './school';
+
+/** On the card. */
+const MOST_LESSONS = 100;
 
 const ACCENT = '#1f6feb';
 const RUNNING = { class: 'schedule-running', tipsBackground: '#1a8f54' };
@@ -49,9 +52,16 @@ function appsOf({ DES }: ServiceAddresses, language: string, hasMeetings: boolea
 /** What is left of today or open already, next first. Each holds all that is needed to go into the lesson. */
 function lessonsOf(school: School, userId: string, language: string) {
   const until = Math.max(new Date().setHours(24, 0, 0, 0), Date.now() + EARLY_ENTRY * 60_000);
-  const lessons = school.courses.of(userId).flatMap((course) => {
+  const next = school.courses
+    .of(userId)
+    .flatMap((course) => school.lessons.of(course.id).map((lesson) => ({ course, lesson })))
+    .filter(({ lesson }) => lesson.startTime < until && !isOver(lesson))
+    .sort((a, b) => a.lesson.startTime - b.lesson.startTime)
+    .slice(0, MOST_LESSONS);
+  return next.map(({ course, lesson }) => {
     const { type, displayId, role } = describeCourse(school, course, userId);
-    return school.lessons.of(course.id).map((lesson) => ({
+    const isRunning = statusOf(lesson) === LESSON_STATUS.IN_PROGRESS;
+    return {
       ...describeLesson(school, course, lesson),
       text: lesson.name,
       belongTo: course.name,
@@ -60,15 +70,10 @@ function lessonsOf(school: School, userId: string, language: string) {
       type,
       courseType: type,
       displayId: type === CourseType.PUBLIC_COURSE ? displayId : '',
-    }));
+      tips: isRunning ? textIn(language, 'running') : '',
+      ...(isRunning && RUNNING),
+    };
   });
-  return lessons
-    .filter(({ status, startTime }) => status < LESSON_STATUS.ENDED && Date.parse(startTime) < until)
-    .sort((a, b) => a.startTime.localeCompare(b.startTime))
-    .map((lesson) => {
-      const isRunning = lesson.status === LESSON_STATUS.IN_PROGRESS;
-      return { ...lesson, tips: isRunning ? textIn(language, 'running') : '', ...(isRunning && RUNNING) };
-    });
 }
 
 /** What the client API knows of the desk. */
