@@ -56,3 +56,13 @@ test.each([[[0.5]], [[]], [[0.5, 1.1]], [[0.5, Number.NaN]], ['0.5']])('takes no
   const { drawings } = scribble();
   expect(() => drawings.draw(ROOM, ANN, { number: 2, colour: 0, points: points as number[] })).toThrow();
 });
+
+test('a line ends where pages would take long to draw it; the next one goes on', () => {
+  const { drawings } = scribble();
+  const points = Array<number>(1000).fill(0.5);
+  const draw = (number: number) => drawings.draw(ROOM, BEN, { number, colour: 0, points });
+  for (let part = 0; part < 20; part++) draw(2);
+  expect(() => draw(2)).toThrow();
+  draw(3);
+  expect(drawings.of(ROOM)!.lines.map((line) => line.points.length)).toEqual([2, 2, 2, 20_000, 1000]);
+});

@@ -1,8 +1,11 @@
 import type { Drawing, DrawingNotice, DrawnLine, LineName } from '@/platform/media/common/drawing';
+import { DrawnLines } from '@/platform/media/common/drawnLines';
 import { list, number, WrongRequest } from './checks';
 
 /** Numbers in one drawing: some hours of scribbling. */
 const MOST_NUMBERS = 400_000;
+/** In one line. Pages draw it anew with every part. */
+const MOST_IN_LINE = 20_000;
 
 const RIGHTS = { eraseOwn: 1, eraseAll: 2, clearOwn: 16, clearAll: 32 } as const;
 
@@ -12,20 +15,27 @@ export interface Drawer {
   rights: number;
 }
 
+interface Kept {
+  drawing: Drawing;
+  lines: DrawnLines;
+  /** Numbers in all lines. */
+  size: number;
+}
+
 /** What is drawn in each room. It knows neither meetings nor lessons, and is gone with the service. */
 export class Drawings {
-  readonly #drawings = new Map<string, Drawing>();
+  readonly #drawings = new Map<string, Kept>();
 
   constructor(private readonly tell: (room: string, notice: DrawingNotice, but?: string) => void) {}
 
   of(room: string): Drawing | undefined {
-    return this.#drawings.get(room);
+    return this.#drawings.get(room)?.drawing;
   }
 
   begin(room: string, drawing: Omit<Drawing, 'lines'>): void {
-    const begun = { ...drawing, lines: [] };
-    this.#drawings.set(room, begun);
-    this.tell(room, { begun });
+    const lines = new DrawnLines([]);
+    this.#drawings.set(room, { drawing: { ...drawing, get lines() { return [...lines.all]; } }, lines, size: 0 });
+    this.tell(room, { begun: { ...drawing, lines: [] } });
   }
 
   end(room: string): void {
@@ -33,22 +43,21 @@ export class Drawings {
   }
 
   draw(room: string, { uid }: Drawer, request: Partial<DrawnLine>): void {
-    const { lines } = this.#drawings.get(room)!;
+    const kept = this.#drawings.get(room)!;
     const points = list(request.points).map(share);
-    const name = { owner: uid, number: number(request.number) };
-    const drawn = { ...name, colour: number(request.colour) & 0xffffff, points };
-    const size = lines.reduce((sum, line) => sum + line.points.length, points.length);
-    if (!points.length || points.length % 2 || size > MOST_NUMBERS) throw new WrongRequest('There is no such line');
-    const line = lines.find((each) => isSame(each, name));
-    if (line) line.points.push(...points);
-    else lines.push({ ...drawn, points: [...points] });
+    const drawn = { owner: uid, number: number(request.number), colour: number(request.colour) & 0xffffff, points };
+    const length = points.length + (kept.lines.find(drawn)?.points.length ?? 0);
+    const isTooMuch = length > MOST_IN_LINE || kept.size + points.length > MOST_NUMBERS;
+    if (!points.length || points.length % 2 || isTooMuch) throw new WrongRequest('There is no such line');
+    kept.size += points.length;
+    kept.lines.take({ drawn });
     this.tell(room, { drawn }, uid);
   }
 
   /** False: they may not. */
   erase(room: string, { uid, rights }: Drawer, name: Partial<LineName>): boolean {
     const isAllowed = rights & RIGHTS.eraseAll || (name.owner === uid && rights & RIGHTS.eraseOwn);
-    if (isAllowed) this.#remove(room, (line) => isSame(line, name));
+    if (isAllowed) this.#remove(room, (line) => line.owner === name.owner && line.number === name.number);
     return Boolean(isAllowed);
   }
 
@@ -60,14 +69,14 @@ export class Drawings {
   }
 
   #remove(room: string, isMeant: (line: DrawnLine) => boolean): void {
-    const drawing = this.#drawings.get(room)!;
-    const gone = drawing.lines.filter(isMeant).map(({ owner, number: each }) => ({ owner, number: each }));
-    drawing.lines = drawing.lines.filter((line) => !isMeant(line));
+    const kept = this.#drawings.get(room)!;
+    const lines = kept.lines.all.filter(isMeant);
+    const gone = lines.map(({ owner, number: each }) => ({ owner, number: each }));
+    kept.size -= lines.reduce((sum, { points }) => sum + points.length, 0);
+    kept.lines.take({ gone });
     if (gone.length) this.tell(room, { gone });
   }
 }
-
-const isSame = (line: LineName, name: Partial<LineName>) => line.owner === name.owner && line.number === name.number;
 
 function share(value: unknown): number {
   if (typeof value !== 'number' || !(value >= 0 && value <= 1)) throw new WrongRequest('That is beside the picture');
