@@ -124,10 +124,13 @@ export class Messages {
     const lowest = Math.min(...conversations.map(({ after }) => after));
     const rows = this.#database
       .prepare<[object], Row>(
-        `SELECT im_message.* FROM ${FOR_READER} AND im_inbox.seq > @after AND EXISTS (
-           SELECT 1 FROM json_each(@conversations) WHERE value ->> 'id' = conversation_id
-             AND im_inbox.seq > value ->> 'after' AND im_inbox.seq <= value ->> 'upTo')
-         ORDER BY im_inbox.seq LIMIT ${PAGE_SIZE}`,
+        // Only for an id that is text SQLite makes an index; without one, many conversations take minutes.
+        `WITH asked AS MATERIALIZED (
+           SELECT CAST(value ->> 'id' AS TEXT) AS id, MIN(value ->> 'after') AS since, MAX(value ->> 'upTo') AS up_to
+           FROM json_each(@conversations) GROUP BY 1)
+         SELECT im_message.* FROM im_inbox CROSS JOIN asked ON asked.id = conversation_id JOIN im_message USING (seq)
+         WHERE user_id = @userId AND recalled = 0 AND seq > @after AND seq > since AND seq <= up_to
+         ORDER BY seq LIMIT ${PAGE_SIZE}`,
       )
       .iterate({ ...reader, after: Math.max(from, lowest), conversations: JSON.stringify(conversations) });
     return { messages: page(reader, rows) };
