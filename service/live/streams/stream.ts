@@ -12,6 +12,8 @@ const GAP = 40;
 const LONGEST_QUEUE = 1_000_000;
 /** The same for the pictures of a stream with words, which come first. */
 export const FEW_PICTURES = 50_000;
+/** Milliseconds: the most that a recording can write down. */
+const LATEST = 0xffffffff;
 /** Bytes that are kept for newcomers. Whoever sends more without a whole picture is no camera. */
 const MOST_KEPT = 30_000_000;
 
@@ -102,12 +104,18 @@ export class LiveStream {
     }
     if (this.#shift === undefined || (kind === PACKET.SOUND && !this.#soundHeader)) return;
     const time = this.#timeOf(sent);
+    if (time === undefined) {
+      this.#sender?.terminate();
+      return;
+    }
     this.#pass(kind, kind === PACKET.SOUND ? sound(time, data) : picture(time, data, isWhole));
     this.recorder?.write({ kind, time, data });
   }
 
-  #timeOf(sent: number): number {
+  /** Nothing for one that no stream reaches. */
+  #timeOf(sent: number): number | undefined {
     const time = Math.max(0, sent + this.#shift!);
+    if (time > LATEST) return undefined;
     this.#lastTime = Math.max(this.#lastTime, time);
     return time;
   }

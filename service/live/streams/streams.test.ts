@@ -121,3 +121,16 @@ test('nobody sends or watches by an address that is made up or belongs to anothe
   const { tags } = await watch(url);
   await soon(() => expect(tags).toEqual(['size', '0 whole']));
 });
+
+test('a sender whose time no stream can reach is cut off, and the service goes on', async () => {
+  const first = await push();
+  first.send(PACKET.PICTURE_HEADER, 0, 'size');
+  first.send(PACKET.WHOLE_PICTURE, 0, 'whole');
+  first.send(PACKET.PICTURE, 0xffffffff, 'late');
+  await soon(async () => expect(await playUrl()).toBeDefined());
+  first.socket.terminate();
+  const second = await push();
+  second.send(PACKET.WHOLE_PICTURE, 0, 'again');
+  await once(second.socket, 'close');
+  expect(await playUrl()).toBeUndefined();
+});
