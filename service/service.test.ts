@@ -154,6 +154,14 @@ describe('signing in', () => {
   });
 });
 
+test('who tries passwords for one account keeps nobody else from signing in', async () => {
+  const done: string[] = [];
+  const enter = async (name: string, password: string) => void (await client.enter(name, password), done.push(name));
+  const tries = Array.from({ length: 30 }, () => enter('lena', 'wrong'));
+  await Promise.all([...tries, enter('omar', 'sunflower')]);
+  expect(done.indexOf('omar')).toBeLessThan(15);
+});
+
 describe('session and token', () => {
   test('an old token is refused, the session gives a new one', async () => {
     const { sessionId, accessToken, authorization } = await client.signIn('lena');

@@ -79,15 +79,30 @@ const FIRST_ID = '2600086000100001';
 
 const derive = promisify<string, Buffer, number, Buffer>(scrypt);
 
-export async function hashPassword(password: string): Promise<string> {
-  const salt = randomBytes(16);
-  return `${salt.toString('base64')}:${(await derive(password, salt, 32)).toString('base64')}`;
+/** By account: the last password that waits to be looked at. Those of new accounts are one line. */
+const lines = new Map<string, Promise<Buffer>>();
+
+/** One password of a line after the other: it takes long, and others want to sign in, too, or need the threads for files. */
+async function deriveInLine(line: string, password: string, salt: Buffer, length: number): Promise<Buffer> {
+  const start = () => derive(password, salt, length);
+  const derived = lines.get(line)?.then(start, start) ?? start();
+  lines.set(line, derived);
+  try {
+    return await derived;
+  } finally {
+    if (lines.get(line) === derived) lines.delete(line);
+  }
 }
 
-async function isPassword(password: string, stored: string): Promise<boolean> {
+export async function hashPassword(password: string): Promise<string> {
+  const salt = randomBytes(16);
+  return `${salt.toString('base64')}:${(await deriveInLine('', password, salt, 32)).toString('base64')}`;
+}
+
+async function isPassword(password: string, { id, password: stored }: AccountRow): Promise<boolean> {
   const [salt = '', hash = ''] = stored.split(':');
   const expected = Buffer.from(hash, 'base64');
-  return timingSafeEqual(await derive(password, Buffer.from(salt, 'base64'), expected.length), expected);
+  return timingSafeEqual(await deriveInLine(id, password, Buffer.from(salt, 'base64'), expected.length), expected);
 }
 
 export class Accounts {
@@ -126,7 +141,7 @@ export class Accounts {
   /** The account if name and password belong together. */
   async check(name: string, password: string): Promise<Account | undefined> {
     const row = this.#byName.get(name);
-    return row && (await isPassword(password, row.password)) ? toAccount(row) : undefined;
+    return row && (await isPassword(password, row)) ? toAccount(row) : undefined;
   }
 
   /** Undefined when the name is taken. */
