@@ -4,6 +4,7 @@ import {
   LAST_DAY,
   MEETING_CODE,
   type ConfCreateRequest,
+  type ConferenceInfo,
   type ConferenceSettings,
   type EntranceRequests,
 } from '@/platform/media/common/meetings';
@@ -19,6 +20,8 @@ import type { MeetingRooms } from './rooms';
 const MINUTE = 60_000;
 const LONGEST_MEETING = 7 * 24 * 60;
 const LARGEST_PAGE = 100;
+/** In the meetings of a page, after which it ends. */
+const MOST_PEOPLE = 2000;
 
 export type Handlers = {
   [Name in keyof EntranceRequests]: (
@@ -76,12 +79,17 @@ export function requestHandlers(context: ServiceContext, meetings: Meetings, roo
       const endsAfter = Math.max(number(endTimeFrom), Date.now());
       const filter = { userId, endsAfter, onlyCreated: onlyCreated === true, states: list(conferenceStates) };
       const found = meetings.list(filter, { after: cursor ? position(text(cursor)) : undefined, limit: limit + 1 });
-      const page = found.slice(0, limit);
-      const last = page.at(-1);
+      const conferenceList: ConferenceInfo[] = [];
+      for (let people = 0; conferenceList.length < Math.min(found.length, limit) && people < MOST_PEOPLE; ) {
+        const described = meetings.describe(found[conferenceList.length]!, userId);
+        conferenceList.push(described);
+        people += described.participants.length;
+      }
+      const last = conferenceList.at(-1);
       return {
-        conferenceList: page.map((meeting) => meetings.describe(meeting, userId)),
+        conferenceList,
         total: meetings.count(filter),
-        ...(last && found.length > limit && { cursor: `${last.startTime}-${last.id}` }),
+        ...(last && conferenceList.length < found.length && { cursor: `${last.startTime}-${last.conferenceId}` }),
       };
     },
 

@@ -4,6 +4,9 @@ import { PAGE_SIZE } from '../record/page';
 import { Refusal } from '../refusal';
 import { RESULT } from './codes';
 
+/** Ids in one request. */
+const MOST_IDS = 10_000;
+
 /** Answers one operation with the members of its reply record. */
 export type Operation = (call: Call) => object;
 
@@ -44,7 +47,9 @@ export class Call {
 
   /** A list of ids, or one alone; empty when the field is missing. */
   ids(name: string): string[] {
-    return [this.#body[name] ?? []].flat().map(toId);
+    const ids = [this.#body[name] ?? []].flat();
+    if (ids.length > MOST_IDS) throw wrongRequest(`${name} is too long`);
+    return ids.map(toId);
   }
 
   records(name: string): Record<string, unknown>[] {

@@ -96,10 +96,10 @@ export class TeamSpace {
     this.#changed(groupId);
   }
 
-  /** Newest first, with what the user has answered. */
+  /** The newest ones first, with what the user has answered. */
   votes(groupId: string, userId: string): Vote[] {
     return this.#database
-      .prepare<[string, string], VoteRow>(`${SELECT_VOTE} WHERE group_id = ? ORDER BY created DESC, id`)
+      .prepare<[string, string], VoteRow>(`${SELECT_VOTE} WHERE group_id = ? ORDER BY created DESC, id LIMIT 500`)
       .all(userId, groupId)
       .map((row) => this.#toVote(row));
   }
