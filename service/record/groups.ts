@@ -51,7 +51,6 @@ export interface NewGroup {
   /** Without the manager. */
   memberIds: string[];
   tags?: number;
-  imageUrl?: string;
   attributes?: string;
   /** Its chat begins without the news that there is a new group. */
   isQuiet?: boolean;
@@ -217,15 +216,15 @@ export class Groups {
       .get(groupId, userId);
   }
 
-  create({ name, managerId, memberIds, tags = 0, imageUrl = '', attributes = '', isQuiet }: NewGroup): Group {
+  create({ name, managerId, memberIds, tags = 0, attributes = '', isQuiet }: NewGroup): Group {
     return this.#changes.run(() => {
       const row = this.#database
-        .prepare<[string, string, number, string, string, number, string], GroupRow>(
+        .prepare<[string, string, number, string, number, string], GroupRow>(
           `INSERT INTO team (id, name, manager_id, tags, image_url, attributes, created, country)
-           SELECT (SELECT CAST(COALESCE(MAX(CAST(id AS INTEGER)) + 1, ?) AS TEXT) FROM team), ?, id, ?, ?, ?, ?, country
+           SELECT (SELECT CAST(COALESCE(MAX(CAST(id AS INTEGER)) + 1, ?) AS TEXT) FROM team), ?, id, ?, '', ?, ?, country
            FROM account WHERE id = ? RETURNING *`,
         )
-        .get(FIRST_ID, name, tags, imageUrl, attributes, Date.now(), managerId);
+        .get(FIRST_ID, name, tags, attributes, Date.now(), managerId);
       if (!row) throw new Error(`No account ${managerId}`);
       const userIds = [...new Set([managerId, ...memberIds])];
       this.#enter(row.id, userIds);

@@ -142,8 +142,6 @@ export const groupOperations: Record<string, Operation> = {
       name,
       managerId: call.account.id,
       memberIds: userIds.slice(0, freeMembers),
-      tags: call.number('grpTags'),
-      imageUrl: call.text('grpImgUrl'),
     });
     groupRequests.invite(group, call.account.id, userIds.slice(freeMembers));
     const { grpID, createTime } = groupInfo(group);

@@ -196,11 +196,14 @@ describe('with the whole service', () => {
     const chats = { lena: open('lena'), omar: open('omar'), mei: open('mei') };
     const { reply } = await lena.post('IGroup/createGroup', {
       grpName: 'Choir',
-      grpTags: 0,
+      grpTags: 5,
+      grpImgUrl: 'http://elsewhere.example/picture',
       userList: [signedIn.omar.userId, '42'],
     });
     expect(reply).toMatchObject({ result: 0, failUserList: [42] });
     const grpID = String(reply.grpID);
+    // Nobody passes it off as a team, or makes the others fetch a picture.
+    expect((await omar.post('IGroup/getGroupInfo', { grpID })).reply).toMatchObject({ groupInfo: { grpTags: 0, image_url: '' } });
     const nickIds = (person: Person) =>
       person.received.flatMap((message) => {
         if (message.msgType === 'notify-groupinfo') return [`${message.op} ${message.groupName}`];
