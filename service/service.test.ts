@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { startService, type Service } from './index';
-import { testClient } from './testing';
+import { testClient, type Reply } from './testing';
 
 const SESSION_INVALID = 875036929;
 
@@ -263,6 +263,18 @@ describe('client API', () => {
     expect(await response.json()).toMatchObject({ rtnCode: 0 });
     const [report] = service.control.received.list('crash');
     expect(service.control.received.file(report!.entry)!.toString()).toBe('MDMP');
+  });
+
+  test('nothing that anybody may send is large, or has many parts', async () => {
+    const send = async (dump: number, fields: number) => {
+      const body = new FormData();
+      body.set('method', 'client.crashs');
+      body.set('upload_file_minidump', new Blob([new Uint8Array(dump)]), 'a.dmp');
+      for (let field = 0; field < fields; field++) body.set(`field${field}`, '');
+      const response = await fetch(`${client.addresses.STORE}/teamspace/api/clientApi`, { method: 'POST', body });
+      return [response.status, ((await response.json()) as Reply).rtnCode];
+    };
+    expect([await send(2_000_000, 20), await send(3_000_000, 0), await send(1, 200)]).toEqual([[200, 0], [200, 70005001], [400, undefined]]);
   });
 
   test.each([

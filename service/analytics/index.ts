@@ -1,6 +1,9 @@
 import type { FastifyPluginCallback } from 'fastify';
 import type { ServiceContext } from '../context';
 
+/** Bytes. Anybody may send them. */
+const LARGEST = 100_000;
+
 /** Takes usage records, by whatever means a page has sent them. */
 export const analyticsServer =
   ({ received }: ServiceContext): FastifyPluginCallback =>
@@ -8,7 +11,7 @@ export const analyticsServer =
     app.addContentTypeParser('application/x-www-form-urlencoded', { parseAs: 'string' }, async (_request: unknown, body: string) => body);
     for (const path of ['/webv2', '/webv4']) {
       const keep = (form: string) => received.add('usage', { path, ...JSON.parse(new URLSearchParams(form).get('data') ?? '{}') });
-      app.post<{ Body: string }>(path, ({ body }, reply) => {
+      app.post<{ Body: string }>(path, { bodyLimit: LARGEST }, ({ body }, reply) => {
         keep(body);
         return reply.code(204).send();
       });

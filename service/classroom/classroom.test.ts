@@ -1,6 +1,9 @@
+import { once } from 'node:events';
 import { mkdtemp, rm } from 'node:fs/promises';
+import { request, type IncomingMessage } from 'node:http';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { json } from 'node:stream/consumers';
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { RESULT_CODE, type Answer, type SectionEntry, type SectionInfo, type SeriesInfo } from '@/classroom/common/records';
 import { startService, type Service } from '../index';
@@ -74,6 +77,15 @@ describe('who is asking', () => {
       const answer = (await (await lena.send(path, { method })).json()) as Answer;
       expect(answer.result.resultCode).toBe(RESULT_CODE.TOKEN_EXPIRED);
     }
+  });
+
+  test('strangers are refused before their form is here', async () => {
+    const headers = { 'content-type': 'multipart/form-data; boundary=x', 'content-length': 50_000_000 };
+    const form = request(`${service.address}/classroom${SCHOOL}/user/complain`, { method: 'POST', headers });
+    form.on('error', () => undefined).write('--x');
+    const [answer] = (await once(form, 'response')) as [IncomingMessage];
+    expect(((await json(answer)) as Answer).result.resultCode).toBe(RESULT_CODE.TOKEN_EXPIRED);
+    form.destroy();
   });
 
   test('a wrong anti-forgery token is refused, the team pages’ whole answer taken', async () => {

@@ -13,6 +13,8 @@ import { holdNextLesson, openSchool } from './school/readyMade';
 const CSRF_TOKEN = '/live/csrfToken/getCsrfToken';
 /** Bytes. */
 const LARGEST_FORM = 64 * 1024 * 1024;
+/** Has the id of who asks. */
+const USER = 'userId';
 /** Milliseconds. */
 const LOOK_FOR_NEXT_LESSON = 30_000;
 
@@ -40,9 +42,15 @@ export function classroomServer(context: ServiceContext, school: School, liveOpe
     return csrfIn(String(given)) === csrfTokenOf(userId);
   }
 
-  const answer = (operation: Operation, needsCsrfToken = true) => async (request: FastifyRequest, reply: FastifyReply) => {
+  /** Before anything else that they have sent is read. */
+  async function refuseStrangers(request: FastifyRequest, reply: FastifyReply): Promise<FastifyReply | undefined> {
     const userId = userOf(request);
-    if (!userId) return reply.send(answerOf(RESULT_CODE.TOKEN_EXPIRED, 'The access token is missing or too old'));
+    request.setDecorator(USER, userId);
+    return userId ? undefined : reply.send(answerOf(RESULT_CODE.TOKEN_EXPIRED, 'The access token is missing or too old'));
+  }
+
+  const answer = (operation: Operation, needsCsrfToken = true) => async (request: FastifyRequest, reply: FastifyReply) => {
+    const userId = request.getDecorator<string>(USER);
     if (needsCsrfToken && !hasCsrfToken(request, userId)) {
       return reply.code(403).send(answerOf(RESULT_CODE.NOT_ALLOWED, 'The anti-forgery token is missing or wrong'));
     }
@@ -70,14 +78,15 @@ export function classroomServer(context: ServiceContext, school: School, liveOpe
     });
 
     acceptFileForms(app, LARGEST_FORM);
+    app.decorateRequest(USER);
 
     for (const [name, icon] of Object.entries(APP_ICONS)) {
       app.get(`/icons/${name}.svg`, (_request, reply) => reply.type('image/svg+xml').send(icon));
     }
-    app.post(CSRF_TOKEN, answer(({ userId }) => ({ csrfToken: csrfTokenOf(userId) }), false));
+    app.post(CSRF_TOKEN, { onRequest: refuseStrangers }, answer(({ userId }) => ({ csrfToken: csrfTokenOf(userId) }), false));
     for (const [name, operation] of Object.entries({ ...operations, ...liveOperations })) {
       const [method, url] = name.split(' ') as [string, string];
-      app.route({ method, url, handler: answer(operation) });
+      app.route({ method, url, onRequest: refuseStrangers, handler: answer(operation) });
     }
     done();
   };

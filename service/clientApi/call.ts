@@ -26,8 +26,8 @@ export class Call {
   }
 
   /** Every field but the files. */
-  texts(): Record<string, unknown> {
-    return Object.fromEntries([...this.#form].filter(([, value]) => typeof value === 'string'));
+  texts(): Record<string, string> {
+    return Object.fromEntries([...this.#form].filter((field): field is [string, string] => typeof field[1] === 'string'));
   }
 
   file(name: string): File | undefined {

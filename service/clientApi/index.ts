@@ -9,7 +9,9 @@ import { configurationMethods } from './configuration';
 import { profileMethods } from './profile';
 import { signInMethods } from './signIn';
 
-const LARGEST_UPLOAD = 64 * 1024 * 1024;
+/** Bytes. Pictures have up to 10 MB. */
+const LARGEST_UPLOAD = 11 * 1024 * 1024;
+const LARGEST_CRASH_REPORT = 2 * 1024 * 1024;
 
 const methods: Record<string, Method> = {
   ...signInMethods,
@@ -19,8 +21,10 @@ const methods: Record<string, Method> = {
 
   async 'client.crashs'(call) {
     const dump = call.file('upload_file_minidump');
-    if (!dump?.size) throw wrongRequest('upload_file_minidump is missing');
-    call.context.received.add('crash', call.texts(), new Uint8Array(await dump.arrayBuffer()));
+    const about = call.texts();
+    const size = Object.values(about).reduce((sum, text) => sum + text.length, dump?.size ?? 0);
+    if (!dump?.size || size > LARGEST_CRASH_REPORT) throw wrongRequest('upload_file_minidump is missing or too large');
+    call.context.received.add('crash', about, new Uint8Array(await dump.arrayBuffer()));
     return {};
   },
 };

@@ -31,7 +31,7 @@ export const logServer =
     const tokens = new Set<string>();
     const announced = new Map<string, Announced>();
     app.addContentTypeParser('application/x-www-form-urlencoded', { parseAs: 'string' }, async (_request: unknown, body: string) => body);
-    app.addContentTypeParser('*', { parseAs: 'buffer', bodyLimit: LARGEST }, async (_request: unknown, body: Buffer) => body);
+    app.addContentTypeParser('*', { parseAs: 'buffer' }, async (_request: unknown, body: Buffer) => body);
 
     app.post('/v2/getServerDomain', (request, reply) => {
       if (!isSigned(request, context.record.secret('logservice'))) return reply.code(401).send(REFUSED);
@@ -56,13 +56,19 @@ export const logServer =
       return reply.send({ ...OK, uploadInfoList: [upload], fileUniqueFlag: flag, currentTime: String(Date.now()) });
     });
 
-    app.put<{ Params: { flag: string }; Body: Buffer }>('/files/:flag', ({ params: { flag }, body }, reply) => {
-      const file = announced.get(flag);
-      if (!file) return reply.code(404).send();
-      if (createHash('sha256').update(body).digest('hex') !== file.sha256) return reply.code(400).send();
-      file.content = body;
-      return reply.code(204).send();
-    });
+    app.put<{ Params: { flag: string }; Body: Buffer }>(
+      '/files/:flag',
+      {
+        bodyLimit: LARGEST,
+        onRequest: ({ params: { flag } }, reply, next) => (announced.has(flag) ? next() : void reply.code(404).send()),
+      },
+      ({ params: { flag }, body }, reply) => {
+        const file = announced.get(flag);
+        if (createHash('sha256').update(body).digest('hex') !== file?.sha256) return reply.code(400).send();
+        file.content = body;
+        return reply.code(204).send();
+      },
+    );
 
     app.post<{ Body: string }>('/v2/notifyUploadSucc', (request, reply) => {
       const flag = new URLSearchParams(request.body).get('fileUniqueFlag') ?? '';
