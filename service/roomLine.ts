@@ -1,17 +1,24 @@
+import { setTimeout as wait } from 'node:timers/promises';
 import type { WebSocket } from 'ws';
 import { SIGN_OF_LIFE, type RoomAnswer, type Told } from '@/platform/media/common/roomLine';
 import type { NoticeFrame } from '@/platform/socket/common/frames';
 import { CLIENT_CLOSE } from '@/platform/socket/common/line';
-import { WrongRequest } from './checks';
+import { text, WrongRequest } from './checks';
 import { Paces } from './pace';
-import { answerRequests } from './sockets';
+import type { ServiceContext } from './context';
+import type { Account } from './record';
+import { answerRequests, type Caller } from './sockets';
 
-/** By account session. */
+const UNAUTHORISED = { code: 401, msg: 'The token is not valid' };
+
 const paces = new Paces({ requests: 400, characters: 500_000, ahead: 2 });
 /** Requests of which others hear nothing, or one page alone, or that have a bound of their own. */
 const QUIET = new Set(['here', 'signal', 'draw', 'erase', 'getUserList', 'sendImMsg', 'sendImCustomMsg', 'sendAppDataReq']);
 /** As how many others a request counts that all pages in the room draw. */
 const LOUD = 40;
+
+/** Bytes that may wait for somebody who takes none. Whoever comes late to a large drawing gets some ten million. */
+const MOST_UNREAD = 50_000_000;
 
 /** The connection of somebody who is in a room. */
 export interface Line<Notice> {
@@ -24,7 +31,7 @@ export interface Line<Notice> {
 
 interface RoomServer<Place, Notice> {
   /** Without a place the client is refused. `disconnect` is called with the end of the line. */
-  join(request: object, line: Line<Notice>): { answer: RoomAnswer; place?: Place; disconnect?(): void };
+  join(request: object, line: Line<Notice>, account: Account): { answer: RoomAnswer; place?: Place; disconnect?(): void };
   request(place: Place, name: string, request: object): RoomAnswer;
   /** `isForGood`: the client has closed it. */
   ended(place: Place, line: Line<Notice>, isForGood: boolean): void;
@@ -34,7 +41,13 @@ interface RoomServer<Place, Notice> {
  * Serves the connection of somebody who is in a room, or joins it by the first request. What a request causes for the one who
  * asks goes into the answer, as `notices`.
  */
-export function serveRoomLine<Place, Notice>(socket: WebSocket, room: RoomServer<Place, Notice>): void {
+export function serveRoomLine<Place, Notice>(
+  socket: WebSocket,
+  { known }: Caller,
+  { record: { accounts, sessions } }: ServiceContext,
+  room: RoomServer<Place, Notice>,
+): void {
+  let userId = '';
   let place: Place | undefined;
   let disconnect: (() => void) | undefined;
   let caused: Notice[] | undefined;
@@ -43,6 +56,7 @@ export function serveRoomLine<Place, Notice>(socket: WebSocket, room: RoomServer
     notify(notice, number = latest) {
       latest = number;
       if (caused) caused.push(notice);
+      else if (socket.bufferedAmount > MOST_UNREAD) socket.terminate();
       else socket.send(JSON.stringify([0, [notice, latest] satisfies Told<Notice>] satisfies NoticeFrame));
     },
     close: (code) => socket.close(code),
@@ -55,26 +69,47 @@ export function serveRoomLine<Place, Notice>(socket: WebSocket, room: RoomServer
     if (place) room.ended(place, line, code === CLIENT_CLOSE.DONE);
   });
 
-  const answer = (name: string, request: object): RoomAnswer => {
-    if (name !== 'join') {
-      if (!place) throw new WrongRequest('Not joined yet');
-      return room.request(place, name, request);
+  const withNotices = (work: () => RoomAnswer): RoomAnswer & { notices: Notice[] } => {
+    const notices: Notice[] = (caused = []);
+    try {
+      return { ...work(), notices, latest };
+    } finally {
+      caused = undefined;
     }
+  };
+  const callerOf = ({ accessToken }: { accessToken?: unknown }) => sessions.tokenHolder(text(accessToken));
+  const join = (request: object, size: number): RoomAnswer => {
+    const caller = callerOf(request);
+    if (!caller || socket.readyState !== socket.OPEN) return UNAUTHORISED;
     if (place) throw new WrongRequest('Joined already');
-    const joined = room.join(request, line);
-    ({ place, disconnect } = joined);
-    return joined.answer;
+    paces.count(caller.userId, size, LOUD);
+    line.session = caller.session;
+    const joined = withNotices(() => {
+      const { answer, ...rest } = room.join(request, line, accounts.get(caller.userId)!);
+      ({ place, disconnect } = rest);
+      return answer;
+    });
+    if (place) {
+      ({ userId } = caller);
+      known();
+    }
+    return joined;
+  };
+  /** Who comes and goes again and again waits for their turn, and has often gone by then. */
+  const joinInTurn = async (caller: string, request: object, size: number): Promise<RoomAnswer> => {
+    for (let pause = 1; pause && socket.readyState === socket.OPEN; pause = paces.pauseOf(caller)) await wait(pause);
+    return join(request, size);
   };
   answerRequests(socket, {
-    pause: () => paces.pauseOf(line.session ?? ''),
+    pause: () => paces.pauseOf(userId),
     answer(name, request, size) {
-      const notices: Notice[] = (caused = []);
-      try {
-        return { ...answer(name, request), notices, latest };
-      } finally {
-        caused = undefined;
-        if (line.session) paces.count(line.session, size, QUIET.has(name) ? 1 : LOUD);
+      if (name === 'join') {
+        const caller = callerOf(request)?.userId ?? '';
+        return paces.pauseOf(caller) ? joinInTurn(caller, request, size) : join(request, size);
       }
+      if (!place) throw new WrongRequest('Not joined yet');
+      paces.count(userId, size, QUIET.has(name) ? 1 : LOUD);
+      return withNotices(() => room.request(place!, name, request));
     },
   });
 }

@@ -6,29 +6,60 @@ import { WrongRequest } from './checks';
 
 /** With this code a server closes a connection on which no request could be read. */
 const WRONG_REQUEST = 4004;
+/** Bytes that a connection may bring before its server knows who it is. */
+const MOST_OF_STRANGERS = 10_000;
+/** Bytes of answers that may wait for somebody who doesn't read them. */
+const MOST_UNREAD = 1_000_000;
+/** Milliseconds after which it is looked again whether they have. */
+const LOOK_AGAIN = 50;
 
 const paths = new WeakMap<Server, Map<string, WebSocketServer>>();
 
-/**
- * Takes WebSockets at a path below the server's prefix. They end with the service. `url`: path and query, below the prefix;
- * `host`: under which the client has reached the service.
- */
+export interface Caller {
+  /** Path and query, below the server's prefix. */
+  url: string;
+  /** Under which the client has reached the service. */
+  host: string;
+  /** To be called once the server knows who it is. Strangers may bring little. */
+  known(): void;
+}
+
+/** Takes WebSockets at a path below the server's prefix. They end with the service. */
 export function serveSockets(
   app: FastifyInstance,
   path: string,
   maxPayload: number,
-  connected: (socket: WebSocket, url: string, host: string) => void,
+  connected: (socket: WebSocket, caller: Caller) => void,
 ): void {
   const sockets = new WebSocketServer({ noServer: true, maxPayload });
-  sockets.on('connection', (socket, { url = '', headers: { host = '' } }) => {
+  sockets.on('connection', (socket, { url = '', headers: { host = '' }, socket: connection }) => {
     socket.on('error', () => socket.terminate());
-    connected(socket, url.slice(app.prefix.length), host);
+    const emit = socket.emit.bind(socket);
+    socket.emit = (...event) => alone(socket, () => emit(...event)) ?? true;
+    const most = connection.bytesRead + MOST_OF_STRANGERS;
+    const listen = () => {
+      if (connection.bytesRead > most) socket.terminate();
+    };
+    connection.on('data', listen);
+    const caller: Caller = { url: url.slice(app.prefix.length), host, known: () => void connection.off('data', listen) };
+    alone(socket, () => connected(socket, caller));
   });
   app.addHook('preClose', (next) => {
     for (const socket of sockets.clients) socket.terminate();
     next();
   });
   pathsOf(app.server).set(app.prefix + path, sockets);
+}
+
+/** What throws while a connection is dealt with ends that one, and not the service. */
+function alone<Result>(socket: WebSocket, work: () => Result): Result | undefined {
+  try {
+    return work();
+  } catch (error) {
+    console.error('A connection has failed:', error);
+    socket.terminate();
+    return undefined;
+  }
 }
 
 function pathsOf(server: Server): Map<string, WebSocketServer> {
@@ -75,7 +106,7 @@ export function answerRequests(socket: WebSocket, { answer, pause }: RequestOpti
     // A client needn't heed that its connection is being closed.
     if (socket.readyState !== socket.OPEN) waiting.length = 0;
     while (waiting.length) {
-      const rest = pause();
+      const rest = socket.bufferedAmount > MOST_UNREAD ? LOOK_AGAIN : pause();
       if (rest > 0) {
         socket.pause();
         setTimeout(next, rest).unref();

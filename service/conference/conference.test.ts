@@ -1,8 +1,12 @@
+import { once } from 'node:events';
 import { afterEach, describe, expect, test, vi } from 'vitest';
+import { WebSocket } from 'ws';
 import { withFakeTime } from '../../test/support/fakeTime';
 import { MeetingPeople, soon } from '../../test/support/meetingPeople';
 import type { MeetingPerson } from '../../test/support/meetingPerson';
 import { PLACE_KEPT } from '@/platform/media/common/meetingLine';
+import { LINE_PATH } from '@/platform/media/common/roomLine';
+import { CLIENT_CLOSE } from '@/platform/socket/common/line';
 import { testClient } from '../testing';
 
 const world = new MeetingPeople();
@@ -410,4 +414,24 @@ describe('in a meeting', () => {
     await open('omar', { deviceId: 'phone' }).join(meeting, { code });
     await soon(() => expect(lena.list).toEqual([lena.userId, omar.userId, omar.userId]));
   });
+});
+
+test('whoever comes and goes again and again is let in more slowly, and not once they have gone', async () => {
+  const [lena, omar] = [open('lena'), open('omar')];
+  const meeting = await lena.create({ invited: [omar.userId] });
+  await lena.join(meeting);
+  const { conferenceId, conferenceSettings } = meeting;
+  const { accessToken } = world.signedIn.omar;
+  const person = { accessToken, conferenceId, code: conferenceSettings.participantCode, deviceId: 'pc', version: '1.0.9.300' };
+  const address = testClient(world.service.address).addresses.conferenceUrl.replace('http', 'ws') + LINE_PATH;
+  for (let time = 0; time < 300; time++) {
+    const line = new WebSocket(address);
+    await once(line, 'open');
+    line.send(JSON.stringify([1, 'join', person]));
+    line.close(CLIENT_CLOSE.DONE);
+    await once(line, 'close');
+  }
+  expect(await omar.join(meeting)).toMatchObject({ code: 0 });
+  await soon(() => expect(lena.names.at(-1)).toBe('onUserJoin'));
+  expect(lena.names.filter((name) => name === 'onUserJoin').length).toBeLessThan(150);
 });

@@ -18,7 +18,7 @@ export function conferenceServer(context: ServiceContext, options: ConferenceOpt
     const meetings = new Meetings(context);
     const rooms = new MeetingRooms(context, meetings, new Signalling(), options);
     const handlers = requestHandlers(context, meetings, rooms);
-    serveSockets(app, LINE_PATH, 8 * LONGEST_SIGNAL, (socket) => rooms.serve(socket));
+    serveSockets(app, LINE_PATH, 8 * LONGEST_SIGNAL, (socket, caller) => rooms.serve(socket, caller));
     context.record.changes.on('sessionEnded', ({ session }) => rooms.endSession(session));
     app.addHook('preClose', (next) => {
       rooms.stop();

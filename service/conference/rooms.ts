@@ -11,7 +11,9 @@ import { hasRefusedWords } from '../clientApi/nickname';
 import type { ServiceContext } from '../context';
 import { iceServersOf } from '../relay';
 import { handle, serveRoomLine } from '../roomLine';
+import type { Account } from '../record';
 import type { Signalling } from '../signalling';
+import type { Caller } from '../sockets';
 import { mayJoin } from './admission';
 import type { ConferenceOptions } from './control';
 import { MeetingDrawings } from './drawing';
@@ -22,7 +24,6 @@ import { permitted, Rules, type Switches } from './rules';
 import { shareHandler } from './sharing';
 import { WaitingRooms } from './waitingRooms';
 
-const UNAUTHORISED = 401;
 const FORBIDDEN = 403;
 /** The reason that people read as the meeting's end. */
 const ENDED_BY_HOST = 0;
@@ -112,10 +113,10 @@ export class MeetingRooms {
   }
 
   /** Serves a new connection, whose first request must be to join. */
-  serve(socket: WebSocket): void {
-    serveRoomLine<Place, LineNotice>(socket, {
-      join: (request, line) => {
-        const place = this.#join(request, line);
+  serve(socket: WebSocket, caller: Caller): void {
+    serveRoomLine<Place, LineNotice>(socket, caller, this.#context, {
+      join: (request, line, account) => {
+        const place = this.#join(request, line, account);
         if (typeof place === 'number') return { answer: refused(place) };
         const receive = (from: string, signal: string) => line.notify({ from, signal });
         return {
@@ -173,12 +174,7 @@ export class MeetingRooms {
   }
 
   /** The place, or the code with which it is refused. */
-  #join(request: Partial<JoinRequest>, line: Line): Place | number {
-    const { record } = this.#context;
-    const holder = record.sessions.tokenHolder(text(request.accessToken));
-    const account = holder && record.accounts.get(holder.userId);
-    if (!account) return UNAUTHORISED;
-    line.session = holder.session;
+  #join(request: Partial<JoinRequest>, line: Line, account: Account): Place | number {
     const conferenceId = text(request.conferenceId);
     const deviceId = text(request.deviceId);
     const earlier = this.#places.ofDevice(conferenceId, account.id, deviceId);

@@ -16,7 +16,7 @@ export function imServer(context: ServiceContext): FastifyPluginCallback {
     const server = new MessageServer(context);
     announceChanges(context, server);
     // A character takes up to four bytes, and those that JSON escapes up to six.
-    serveSockets(app, PATH, 8 * LARGEST_BODY, (socket) => server.serve(socket));
+    serveSockets(app, PATH, 8 * LARGEST_BODY, (socket, caller) => server.serve(socket, caller));
 
     for (const path of ['/TRSServer/GetRoute', '/TRSServer/v2/GetRoute']) {
       app.get(path, ({ host }): LookupAnswer => ({ resultCode: 0, address: `ws://${host}${app.prefix}${PATH}` }));

@@ -4,7 +4,7 @@ import { CONNECTION_CODE } from '@/platform/im/common/types';
 import { text, WrongRequest } from '../checks';
 import type { ServiceContext } from '../context';
 import { Paces } from '../pace';
-import { answerRequests } from '../sockets';
+import { answerRequests, type Caller } from '../sockets';
 import { Client } from './client';
 import { Messages, type NewMessage } from './messages';
 import { Notices } from './notices';
@@ -33,7 +33,7 @@ export class MessageServer {
   }
 
   /** Serves a new connection, whose first request must be a login. */
-  serve(socket: WebSocket): void {
+  serve(socket: WebSocket, { known }: Caller): void {
     let client: Client | undefined;
     socket.on('close', () => {
       client?.end();
@@ -47,6 +47,7 @@ export class MessageServer {
           const result = this.#login(socket, request as Partial<Login>);
           if (!(result instanceof Client)) return result;
           client = result;
+          known();
           return { refused: 0, ...RECALL_TIMES };
         }
         if (!client || !Object.hasOwn(this.#handlers, name)) throw new WrongRequest(`${name} is not possible`);

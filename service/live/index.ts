@@ -51,13 +51,13 @@ export function liveServer(context: ServiceContext, school: School, lives: Lives
         for (const { line } of places) if (line?.session === session) line.close(SESSION_ENDED);
     });
 
-    serveSockets(app, LINE_PATH, LONGEST_REQUEST, (socket, _url, host) =>
-      serveRoomLine<Guest, LiveLineNotice>(socket, {
-        join(request, line) {
+    serveSockets(app, LINE_PATH, LONGEST_REQUEST, (socket, caller) =>
+      serveRoomLine<Guest, LiveLineNotice>(socket, caller, context, {
+        join(request, line, account) {
           let guest: Guest | undefined;
           const joined = answer(() => {
             lives.refusals.check('join');
-            guest = entrance.join(request, line, `http://${host}${app.prefix}`);
+            guest = entrance.join({ request, line, account, server: `http://${caller.host}${app.prefix}` });
             const iceServers = iceServersOf(context.relay, guest.place.participant.participantId);
             return { code: LIVE_CODE.OK, result: { ...describeRoom(lives, guest), iceServers } };
           });
@@ -76,7 +76,11 @@ export function liveServer(context: ServiceContext, school: School, lives: Lives
         },
       }),
     );
-    serveSockets(app, PUSH_PATH, LARGEST_PACKET, (socket, url) => lives.receive(url, socket));
+    serveSockets(app, PUSH_PATH, LARGEST_PACKET, (socket, { url, known }) => {
+      // Its address says who it is.
+      known();
+      lives.receive(url, socket);
+    });
     app.get(PLAY_PATH, (request, reply) => {
       const isThere = lives.streams.serve(request.url.slice(app.prefix.length), reply.raw);
       return isThere ? reply.hijack() : reply.code(404).send('Nothing is on air here.');

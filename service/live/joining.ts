@@ -13,7 +13,6 @@ import { Refusal } from '../refusal';
 import type { Lives } from './lives';
 import type { Line, Place, Room } from './room';
 
-const UNAUTHORISED = 401;
 const { NO_ROOM, OTHER_DEVICE_YIELDS, CLIENT_TOO_OLD } = LIVE_CODE;
 
 const LOWEST_VERSION = '1.0';
@@ -39,13 +38,8 @@ export class Entrance {
     private readonly lives: Lives,
   ) {}
 
-  join(request: Partial<LiveJoinRequest>, line: Line, server: string): Guest {
-    const { sessions, accounts } = this.context.record;
-    const holder = sessions.tokenHolder(text(request.accessToken));
-    const account = holder && accounts.get(holder.userId);
-    if (!account) throw new Refusal(UNAUTHORISED, 'The token is not valid');
+  join({ request, line, account, server }: Omit<Newcomer, 'room'>): Guest {
     if (this.lives.isCut(account.id)) throw new WrongRequest('The line is cut');
-    line.session = holder.session;
     const { lessons, courses } = this.school;
     const lesson = lessons.ofRoom(text(request.liveRoomId));
     const course = lesson && courses.get(lesson.courseId);

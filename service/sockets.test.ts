@@ -1,0 +1,47 @@
+import { once } from 'node:events';
+import type { AddressInfo } from 'node:net';
+import fastify, { type FastifyInstance } from 'fastify';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { WebSocket } from 'ws';
+import { answerRequests, serveSockets } from './sockets';
+
+let app: FastifyInstance;
+beforeEach(async () => {
+  app = fastify({ forceCloseConnections: true });
+  serveSockets(app, '/line', 1_000_000, (socket, { known }) => {
+    socket.on('message', (data) => {
+      if (String(data) === 'throw') throw new Error('Nobody has thought of this');
+      if (String(data).startsWith('[1,"login"')) known();
+    });
+    answerRequests(socket, { answer: (name, request) => ({ name, ...request }), pause: () => 0 });
+  });
+  await app.listen({ port: 0, host: '127.0.0.1' });
+});
+afterEach(() => app.close());
+
+async function open() {
+  const socket = new WebSocket(`ws://127.0.0.1:${(app.server.address() as AddressInfo).port}/line`);
+  await once(socket, 'open');
+  const ask = async (...frame: unknown[]) => {
+    socket.send(JSON.stringify(frame));
+    return JSON.parse(String((await once(socket, 'message'))[0])) as unknown;
+  };
+  return { socket, ask };
+}
+
+test('what throws ends its own connection', async () => {
+  vi.spyOn(console, 'error').mockReturnValue();
+  const [liar, other] = [await open(), await open()];
+  liar.socket.send('throw');
+  await once(liar.socket, 'close');
+  expect(await other.ask(1, 'here')).toEqual([1, { name: 'here' }]);
+});
+
+test('strangers say little, and who is known says much', async () => {
+  const [stranger, friend] = [await open(), await open()];
+  const text = 'a'.repeat(100_000);
+  await friend.ask(1, 'login');
+  expect(await friend.ask(2, 'say', { text })).toEqual([2, { name: 'say', text }]);
+  stranger.socket.send(JSON.stringify([1, 'login', { text }]));
+  await once(stranger.socket, 'close');
+});
