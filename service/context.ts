@@ -2,6 +2,7 @@ import type { ServiceAddresses } from '@/common/serviceAddresses';
 import type { Received } from './received';
 import type { SharedRecord } from './record';
 import type { Relay } from './relay';
+import type { Turns } from './turns';
 
 /** What every server gets when it starts. */
 export interface ServiceContext {
@@ -9,6 +10,7 @@ export interface ServiceContext {
   readonly received: Received;
   /** Where the service can be reached. Known once it listens, so read it while answering. */
   readonly addresses: ServiceAddresses;
+  readonly turns: Turns;
   /** Without one, people in different networks may not see each other. */
   readonly relay?: Relay;
 }

@@ -38,6 +38,7 @@ import { SnsControl } from './sns/control';
 import { teamMethods } from './team/methods';
 import { TeamSpace } from './team/teamSpace';
 import { votingPages } from './team/votingPages';
+import { Turns } from './turns';
 import { toolletServer } from './toollets';
 import { Releases, updateServer } from './updates';
 import { webServer } from './web';
@@ -86,6 +87,7 @@ export async function startService(options: ServiceOptions = {}): Promise<Servic
     record,
     received,
     relay,
+    turns: new Turns(),
     get addresses() {
       return serviceAddresses(options.address ?? address);
     },

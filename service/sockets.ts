@@ -12,6 +12,8 @@ const MOST_OF_STRANGERS = 10_000;
 const MOST_UNREAD = 1_000_000;
 /** Milliseconds after which it is looked again whether they have. */
 const LOOK_AGAIN = 50;
+/** Milliseconds for which one connection is dealt with before others have their turn. */
+const LONGEST_TURN = 20;
 
 const paths = new WeakMap<Server, Map<string, WebSocketServer>>();
 
@@ -105,8 +107,10 @@ export function answerRequests(socket: WebSocket, { answer, pause }: RequestOpti
   function next(): void {
     // A client needn't heed that its connection is being closed.
     if (socket.readyState !== socket.OPEN) waiting.length = 0;
+    const end = performance.now() + LONGEST_TURN;
     while (waiting.length) {
-      const rest = socket.bufferedAmount > MOST_UNREAD ? LOOK_AGAIN : pause();
+      const isUnread = socket.bufferedAmount > MOST_UNREAD;
+      const rest = isUnread ? LOOK_AGAIN : pause() || Number(performance.now() > end);
       if (rest > 0) {
         socket.pause();
         setTimeout(next, rest).unref();

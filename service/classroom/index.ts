@@ -55,7 +55,7 @@ export function classroomServer(context: ServiceContext, school: School, liveOpe
       return reply.code(403).send(answerOf(RESULT_CODE.NOT_ALLOWED, 'The anti-forgery token is missing or wrong'));
     }
     try {
-      const answered = await operation(new Call(context, school, userId, request));
+      const answered = await context.turns.take(userId, () => operation(new Call(context, school, userId, request)));
       if (answered instanceof Uint8Array) return reply.send(answered);
       return reply.send({ ...answerOf(RESULT_CODE.OK, 'success'), ...answered });
     } catch (error) {

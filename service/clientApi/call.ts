@@ -1,3 +1,4 @@
+import { fieldsOf } from '../checks';
 import type { ServiceContext } from '../context';
 import type { Account, Holder } from '../record';
 import { Refusal } from '../refusal';
@@ -17,6 +18,12 @@ export class Call {
   constructor(context: ServiceContext, form: URLSearchParams | FormData) {
     this.context = context;
     this.#form = form;
+  }
+
+  /** Whose session `authorization` names, if any. */
+  get caller(): string | undefined {
+    const { serviceToken } = fieldsOf(this.text('authorization'));
+    return typeof serviceToken === 'string' ? this.context.record.sessions.holder(serviceToken)?.userId : undefined;
   }
 
   /** Empty when the field is missing. */

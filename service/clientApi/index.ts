@@ -45,7 +45,9 @@ export function clientApi(context: ServiceContext, others: Record<string, Method
         const call = new Call(context, body);
         const name = call.text('method');
         if (!Object.hasOwn(known, name)) throw wrongRequest('method unknown');
-        return { rtnCode: RESULT.ok, rtnDesc: 'success', ...(await known[name]!(call)) };
+        const { caller } = call;
+        const answer = () => known[name]!(call);
+        return { rtnCode: RESULT.ok, rtnDesc: 'success', ...(await (caller ? context.turns.take(caller, answer) : answer())) };
       } catch (error) {
         if (!(error instanceof Refusal)) throw error;
         return { rtnCode: error.code, rtnDesc: error.message };

@@ -25,7 +25,7 @@ export function conferenceServer(context: ServiceContext, options: ConferenceOpt
       next();
     });
 
-    app.post<{ Params: { name: string }; Body: unknown }>('/:name', (request, reply) => {
+    app.post<{ Params: { name: string }; Body: unknown }>('/:name', async (request, reply) => {
       const { name } = request.params;
       const refuse = (code: number, msg: string) => reply.code(code).send({ code, msg });
       if (!Object.hasOwn(handlers, name)) return refuse(HTTP_CODES.unknown, 'There is no such request');
@@ -35,7 +35,8 @@ export function conferenceServer(context: ServiceContext, options: ConferenceOpt
       try {
         // Each handler checks its own request.
         const handler = handlers[name as keyof Handlers] as (userId: string, request: object) => unknown;
-        return reply.send({ code: 0, msg: 'success', result: handler(holder.userId, Object(request.body)) });
+        const result = await context.turns.take(holder.userId, () => handler(holder.userId, Object(request.body)));
+        return reply.send({ code: 0, msg: 'success', result });
       } catch (error) {
         if (error instanceof Refusal) return reply.send({ code: error.code, msg: error.message });
         if (error instanceof WrongRequest) return refuse(HTTP_CODES.wrongRequest, error.message);

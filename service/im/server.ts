@@ -34,13 +34,14 @@ export class MessageServer {
 
   /** Serves a new connection, whose first request must be a login. */
   serve(socket: WebSocket, { known }: Caller): void {
+    const { turns } = this.#context;
     let client: Client | undefined;
     socket.on('close', () => {
       client?.end();
       if (client) this.#clients.delete(client);
     });
     answerRequests(socket, {
-      pause: () => (client ? this.#paces.pauseOf(client.userId) : 0),
+      pause: () => (client ? Math.max(this.#paces.pauseOf(client.userId), turns.pauseOf(client.userId)) : 0),
       answer: (name, request, size) => {
         if (name === 'login') {
           if (client) throw new WrongRequest('Signed in already');
@@ -54,7 +55,7 @@ export class MessageServer {
         this.#paces.count(client.userId, size);
         // Each handler checks its own request.
         const handler = this.#handlers[name as keyof Handlers] as (client: Client, request: unknown) => unknown;
-        return handler(client, request);
+        return turns.use(client.userId, () => handler(client!, request));
       },
     });
   }

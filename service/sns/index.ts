@@ -49,7 +49,7 @@ export function snsServer(context: ServiceContext): FastifyPluginCallback {
     return { userID: Number(holder.userId) };
   }
 
-  function answer(request: SnsRequest, reply: FastifyReply): object {
+  function answer(request: SnsRequest, reply: FastifyReply): object | Promise<object> {
     const { area, operation } = request.params;
     const body = Object(request.body) as Record<string, unknown>;
     // Messaging and the classroom write it differently.
@@ -62,7 +62,7 @@ export function snsServer(context: ServiceContext): FastifyPluginCallback {
     }
     const operations = areas.get(area);
     if (!operations || !Object.hasOwn(operations, operation)) throw wrongRequest('The operation is unknown');
-    return operations[operation]!(new Call(context, accounts.get(userId)!, body));
+    return context.turns.take(userId, () => operations[operation]!(new Call(context, accounts.get(userId)!, body)));
   }
 
   return (app, _options, done) => {
@@ -70,7 +70,7 @@ export function snsServer(context: ServiceContext): FastifyPluginCallback {
       const { operation } = request.params;
       try {
         const name = `${operation.charAt(0).toUpperCase()}${operation.slice(1)}Rsp`;
-        return { resultCode: RESULT.ok, [name]: answer(request, reply) };
+        return { resultCode: RESULT.ok, [name]: await answer(request, reply) };
       } catch (error) {
         if (!(error instanceof Refusal)) throw error;
         return { resultCode: error.code, CException: { errorCode: error.code, errorDesc: error.message } };

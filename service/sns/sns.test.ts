@@ -10,6 +10,7 @@ import { startService, type Service } from '../index';
 import { Received } from '../received';
 import { SharedRecord } from '../record';
 import { testClient, type SignedIn } from '../testing';
+import { Turns } from '../turns';
 import { snsServer } from './index';
 
 type Sns = Awaited<ReturnType<typeof snsClient>>;
@@ -19,7 +20,8 @@ describe('with many friends', () => {
     const record = await SharedRecord.open();
     record.accounts.settle('DE');
     const app = fastify();
-    app.register(snsServer({ record, received: new Received(record.database), addresses: serviceAddresses() }), { prefix: '/sns' });
+    const context = { record, received: new Received(record.database), turns: new Turns(), addresses: serviceAddresses() };
+    app.register(snsServer(context), { prefix: '/sns' });
     try {
       const lena = record.accounts.find('lena')!;
       const friends = Array.from({ length: 248 }, (_, index) => {

@@ -42,7 +42,7 @@ const QUESTION = {
 
 /** The page on which a group's members vote, and what it asks for. The client's bridge proves who that is. */
 export const votingPages =
-  ({ record }: ServiceContext, space: TeamSpace): FastifyPluginCallback =>
+  ({ record, turns }: ServiceContext, space: TeamSpace): FastifyPluginCallback =>
   (app, _options, done) => {
     for (const [name, icon] of Object.entries(ICONS)) {
       app.get(`/team/${name}.svg`, (_request, reply) => reply.type('image/svg+xml').send(icon.replaceAll('currentColor', ACCENT)));
@@ -57,12 +57,12 @@ export const votingPages =
 
     /** Only members get an answer. */
     const answer = (path: string, groupOf: (body: Question) => string | undefined, work: (body: Question, userId: string) => unknown) =>
-      app.post<{ Body: Question }>(path, { schema: { body: QUESTION } }, ({ body }, reply): FastifyReply => {
+      app.post<{ Body: Question }>(path, { schema: { body: QUESTION } }, async ({ body }, reply): Promise<FastifyReply> => {
         const userId = record.sessions.holder(body.authorization.serviceToken)?.userId;
         if (!userId) return reply.code(401).send({ error: 'session invalid' });
         const groupId = groupOf(body);
         if (!groupId || !record.groups.hasMember(groupId, userId)) return reply.code(403).send({ error: 'not a member' });
-        return reply.send(work(body, userId));
+        return reply.send(await turns.take(userId, () => work(body, userId)));
       });
     const groupOfVote = ({ id, authorization }: Question) =>
       space.vote(id ?? '', record.sessions.holder(authorization.serviceToken)?.userId ?? '')?.groupId;

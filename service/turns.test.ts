@@ -1,0 +1,26 @@
+import { expect, test } from 'vitest';
+import { Turns } from './turns';
+
+test('whoever keeps the service busy waits for others, whose requests come later', async () => {
+  const turns = new Turns();
+  const done: string[] = [];
+  const work = (person: string) =>
+    turns.take(person, () => {
+      for (const end = performance.now() + 20; performance.now() < end; );
+      done.push(person);
+    });
+  const all = Array.from({ length: 20 }, () => work('busy'));
+  await work('other');
+  expect(done.length).toBeLessThan(5);
+  await Promise.all(all);
+  expect(done).toHaveLength(21);
+});
+
+test('a request that fails takes its turn like any other', async () => {
+  const turns = new Turns();
+  const fail = () => {
+    throw new Error('No');
+  };
+  const both = [turns.take('ann', fail), turns.take('ann', () => 'yes')];
+  expect(await Promise.allSettled(both)).toMatchObject([{ status: 'rejected' }, { value: 'yes' }]);
+});

@@ -1,0 +1,45 @@
+import { setImmediate as letOthersGo, setTimeout as wait } from 'node:timers/promises';
+import { Paces } from './pace';
+
+/** Milliseconds that each person gets of every second, whatever they ask for. Some seconds' worth may be used at once. */
+const SHARE = { requests: 200, characters: Infinity, ahead: 10 };
+
+/** The service does one thing at a time: whoever keeps it busy waits between their requests, so that nobody else has to. */
+export class Turns {
+  readonly #used = new Paces(SHARE);
+  /** By person: after which they have their next turn. */
+  readonly #last = new Map<string, Promise<void>>();
+
+  /** Milliseconds until the person may go on. */
+  pauseOf(person: string): number {
+    return this.#used.pauseOf(person);
+  }
+
+  /** Does what the person has asked for, and notes how long it takes. */
+  use<Result>(person: string, work: () => Result): Result {
+    const [began, before] = [performance.now(), process.cpuUsage()];
+    try {
+      return work();
+    } finally {
+      // On a busy machine most of the time goes to other programs, and some of the processor's to other threads.
+      const { user, system } = process.cpuUsage(before);
+      this.#used.count(person, 0, Math.min(performance.now() - began, (user + system) / 1000));
+    }
+  }
+
+  /** The same once it is their turn, also where many requests have come at once. */
+  async take<Result>(person: string, work: () => Result): Promise<Awaited<Result>> {
+    const turn = this.#after(this.#last.get(person), person);
+    this.#last.set(person, turn);
+    await turn;
+    if (this.#last.get(person) === turn) this.#last.delete(person);
+    return await this.use(person, work);
+  }
+
+  async #after(last: Promise<void> | undefined, person: string): Promise<void> {
+    await last;
+    await letOthersGo();
+    const pause = this.pauseOf(person);
+    if (pause) await wait(pause);
+  }
+}
