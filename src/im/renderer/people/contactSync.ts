@@ -128,6 +128,8 @@ export class ContactSync {
     if (friends.length) {
       await this.#save(friends);
       await this.showStored();
+      // It may have been opened before its friend was stored.
+      if (friends.some(({ id }) => id === store.currentChatId)) await store.refreshCurrentGroup();
     }
     const awayVersion = isPartial || !away.hasEntries ? undefined : away.version;
     if (awayVersion !== undefined) await database.setVersion('contact_RCY', awayVersion);
