@@ -11,7 +11,7 @@ test('whoever was away finds what they have missed at once, in however many conv
   for (let index = 0; index < 300; index++) messages.add({ ...common, userIds: ['2'], id: String(index), to: index ? 'left' : 'choir' });
   const all = Array.from({ length: 60_000 }, (_, index) => ({ id: `group ${index}`, after: 0, upTo: Number.MAX_SAFE_INTEGER }));
   const conversations = [...all, { ...all[0]!, id: 'choir' }];
-  const missed = messages.missed({ userId: '2', deviceId: 'phone' }, { conversations, from: 0, session: '' });
+  const missed = messages.missed({ userId: '2', deviceId: 'phone', session: '' }, { conversations, from: 0 });
   expect(missed.messages.map(({ id }) => id)).toEqual(['0']);
   database.close();
 });
