@@ -26,7 +26,7 @@ test('files of the same name stand side by side', async () => {
   expect(Buffer.from((await files.read(paths[1]!))!, 'base64').toString()).toBe('two');
   await files.remove(paths[1]!);
   expect(await files.read(paths[1]!)).toBeNull();
-  const long = await files.save('ReceiveFile', `${'长'.repeat(200)}.pdf`, '');
+  const long = await files.save('ReceiveFile', `${'长'.repeat(190)}.pdf`, '');
   expect(long).toMatch(/长{78}\.pdf$/);
 });
 

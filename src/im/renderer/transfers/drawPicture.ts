@@ -1,4 +1,5 @@
 import { scopedLogger } from '@/framework/common/logger';
+import { safeName } from '../../common/fileNames';
 import { MESSAGING_FOLDERS } from '../../common/files';
 import type { Session } from '../session';
 
@@ -66,7 +67,7 @@ export async function checkSize(file: Blob): Promise<void> {
 export async function keepSmallCopy({ files }: Pick<Session, 'files'>, name: string, small?: Blob): Promise<string | undefined> {
   if (!small) return undefined;
   try {
-    const [path] = await files.save(MESSAGING_FOLDERS.PICTURES, `small&${name}`, await toBase64(small));
+    const [path] = await files.save(MESSAGING_FOLDERS.PICTURES, safeName(`small&${name}`), await toBase64(small));
     return path;
   } catch (error) {
     // Chats show the picture itself then.
