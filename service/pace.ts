@@ -16,7 +16,7 @@ export class Paces {
   /** `weight`: as how many requests this one counts. */
   count(person: string, size: number, weight = 1): void {
     const { requests, characters } = this.most;
-    const now = performance.now() / 1000;
+    const now = process.uptime();
     const end = Math.max(now, this.#ends.get(person) ?? 0) + weight / requests + size / characters;
     for (const [each, past] of this.#ends) if (past < now) this.#ends.delete(each);
     this.#ends.set(person, end);
@@ -25,6 +25,6 @@ export class Paces {
   /** Milliseconds until the person may go on. */
   pauseOf(person: string): number {
     const end = this.#ends.get(person) ?? 0;
-    return Math.max(0, 1000 * (end - this.most.ahead) - performance.now());
+    return Math.max(0, 1000 * (end - this.most.ahead - process.uptime()));
   }
 }
