@@ -16,14 +16,16 @@ test('the ready-made lesson is for its class, also after a restart of the servic
   const [lena, mei] = await Promise.all([world.start(), world.start()]);
   await Promise.all([enter(lena, 'lena'), enter(mei, 'mei')]);
   await Promise.all([isIn(lena, 'Lena Brook'), isIn(mei, 'Mei Rivers')]);
+  const usage = () => world.service.control.received.list('usage').map(({ fields }) => (fields.data as { el: string }).el);
+  const hasEntered = (times: number) => vi.waitFor(() => expect(usage().filter((event) => event === 'EnterLive')).toHaveLength(times));
   await lena.see('heading', 'Drawing, lesson 1', await open(lena, 'creator'));
+  await hasEntered(1);
 
   const startAgain = await world.stopService();
   await startAgain();
   const lesson = await open(mei, 'student');
   await mei.see('heading', 'Drawing, lesson 1', lesson);
-  const usage = () => world.service.control.received.list('usage').map(({ fields }) => (fields.data as { el: string }).el);
-  await vi.waitFor(() => expect(usage().filter((event) => event === 'EnterLive')).toHaveLength(2));
+  await hasEntered(2);
   await signOut(mei, 'Mei Rivers');
   await isClosed(mei);
   await vi.waitFor(() => expect(usage()).toContain('OutLive'));
