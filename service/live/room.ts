@@ -109,7 +109,7 @@ export class Room {
     place.line = line;
     if (place.isTutor) this.#set({ live: this.live ?? { liveId: this.#record.newLiveId(), state: LIVE_STATE.ON_AIR } });
     this.#tellArrival(place);
-    if (place.isTutor) this.stage.greet(place);
+    if (place.isTutor) this.stage.greet();
     return place;
   }
 
@@ -119,6 +119,7 @@ export class Room {
     if (!place.isAway) return;
     place.isAway = false;
     this.#tellArrival(place);
+    this.stage.comeBack(place);
   }
 
   /** The line is lost. */
@@ -142,6 +143,7 @@ export class Room {
     this.#places.delete(place.uid);
     this.#record.removePlace(place.uid);
     if (!place.isAway) this.#tellDeparture(place, isPushedOut);
+    this.stage.forget(place);
     this.left(this);
   }
 

@@ -134,6 +134,26 @@ test('whose connection is lost is off the stage, and so is everybody whose tutor
   });
 });
 
+test('who is away for a while comes back with the hand up, and can still come when called', async () => {
+  const [lena, kim, noa] = (await begin('kim', 'noa')) as [LivePerson, LivePerson, LivePerson];
+  await raiseHand(kim);
+  await invite(lena, noa);
+  await withFakeTime(async (pass) => {
+    for (const { page } of [kim, noa]) {
+      page.isCut = true;
+      page.cut();
+    }
+    await pass(() => lena.heard('onExitLiveRoomNotify').length === 2);
+    expect(lena.heard('onCancelApplyLinkMicNotify')).toHaveLength(1);
+    expect(await accept(lena, kim)).toMatchObject({ code: 403 });
+    for (const { page } of [kim, noa]) page.isCut = false;
+    await pass(() => lena.heard('onJoinLiveRoomNotify').length === 4);
+  });
+  await soon(() => expect(lena.heard('onApplyLinkMicNotify')).toHaveLength(2));
+  expect(await accept(lena, kim)).toMatchObject({ code: 0 });
+  expect([await comeUp(kim), await agree(noa), await comeUp(noa)]).toMatchObject([{ code: 0 }, { code: 0 }, { code: 0 }]);
+});
+
 test('hands stay up over a restart of the service, and whoever teaches anew finds them', async () => {
   const [lena, kim] = (await begin('kim')) as [LivePerson, LivePerson];
   await raiseHand(kim);

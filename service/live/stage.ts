@@ -36,16 +36,16 @@ export class Stage {
   raiseHand(place: Place): void {
     if (isUp(place) || !this.room.live || this.room.isOver) throw refusal('There is no stage to come to');
     this.#note('hands', place);
-    this.room.tutor?.hear(['onApplyLinkMicNotify', { applyParticipant: place.participant }]);
+    this.#showHand(place);
   }
 
   lowerHand(place: Place): void {
-    if (this.#strike('hands', place)) this.room.tutor?.hear(['onCancelApplyLinkMicNotify', { applyParticipant: place.participant }]);
+    if (this.#strike('hands', place)) this.#hideHand(place);
   }
 
   answerHand(userId: string, applyLinkMicResult: boolean): void {
     const place = this.#find(userId);
-    if (!this.#callers.hands.includes(place.uid)) throw refusal('There is no such hand');
+    if (!this.#hasHandUp(place)) throw refusal('There is no such hand');
     if (applyLinkMicResult) {
       this.#checkSpace();
       this.#note('welcome', place);
@@ -73,7 +73,8 @@ export class Stage {
     const { tutor } = this.room;
     if (!tutor || tutor.isAway || !this.#callers.welcome.includes(place.uid)) throw refusal('Nobody has called them');
     this.#checkSpace();
-    this.#forget(place);
+    this.lowerHand(place);
+    this.forget(place);
     this.#setRole(place, LIVE_ROLE.RTC_AUDIENCE, devices);
   }
 
@@ -106,16 +107,25 @@ export class Stage {
   }
 
   /** A tutor who comes anew finds the raised hands. */
-  greet(tutor: Place): void {
-    const callers = this.room.places.filter(({ uid }) => this.#callers.hands.includes(uid));
-    for (const { participant } of callers) tutor.hear(['onApplyLinkMicNotify', { applyParticipant: participant }]);
+  greet(): void {
+    for (const place of this.room.places) if (!place.isAway && this.#hasHandUp(place)) this.#showHand(place);
   }
 
-  /** They have left the room, or their connection is lost. */
+  /** They have left the room, or their connection is lost. Their hand stays up for when they are back, and whoever was called still is. */
   lose(place: Place): void {
     if (place.isTutor) this.clear();
-    this.#forget(place);
+    if (this.#hasHandUp(place)) this.#hideHand(place);
     this.leave(place);
+  }
+
+  /** Their connection is there again. */
+  comeBack(place: Place): void {
+    if (this.#hasHandUp(place)) this.#showHand(place);
+  }
+
+  /** They won't be back, or have come up. */
+  forget(place: Place): void {
+    for (const list of ['hands', 'invited', 'welcome'] as const) this.#strike(list, place);
   }
 
   clear(): void {
@@ -150,10 +160,16 @@ export class Stage {
     this.room.tell(['onReportLinkMicStatusNotify', { ...who, ...devices, linkMicResult: flag(isStudentUp(place)) }]);
   }
 
-  #forget(place: Place): void {
-    this.lowerHand(place);
-    this.#strike('invited', place);
-    this.#strike('welcome', place);
+  #hasHandUp({ uid }: Place): boolean {
+    return this.#callers.hands.includes(uid);
+  }
+
+  #showHand({ participant }: Place): void {
+    this.room.tutor?.hear(['onApplyLinkMicNotify', { applyParticipant: participant }]);
+  }
+
+  #hideHand({ participant }: Place): void {
+    this.room.tutor?.hear(['onCancelApplyLinkMicNotify', { applyParticipant: participant }]);
   }
 
   #note(list: keyof Callers, place: Place): void {
