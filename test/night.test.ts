@@ -20,3 +20,15 @@ test('a client that stays open calls yesterday yesterday, and goes on when the c
   await write(lena, 'Good morning');
   await until(async () => expect(await read(lena)).toEqual(['Good night', 'Good morning']));
 });
+
+test('nobody can go into a lesson that has ended while its page was open', async () => {
+  const { classroom } = world.service.control;
+  const course = classroom.addCourse('lena', ['mei'], { lastDay: Date.now() + DAY });
+  const mei = await startWith(world, 'mei');
+  await mei.click('button', 'Desk');
+  await mei.click('button', 'Online classroom');
+  classroom.addLesson(course.id, { startTime: Date.now() - DAY / 24, endTime: Date.now() + 5_000 });
+  await mei.click('link', 'Course Class: Class');
+  await mei.see('button', 'GO STUDY');
+  await mei.main.waitForSelector('aria/GO STUDY[role="button"]', { hidden: true });
+});

@@ -44,7 +44,9 @@ function own({ school, userId }: Call, id: string) {
 
 /** Clients know a draft by when they made it until they have its id, which may have been lost on its way to them. */
 function idOf(call: Call): string {
-  if (call.text('id')) return own(call, call.text('id')).id;
+  const id = call.text('id');
+  // One that has been deleted meanwhile, as after a week, begins anew.
+  if (call.school.drafts.has(id)) return own(call, id).id;
   const timestamp = call.text('timestamp');
   if (!timestamp) return digits(ID_LENGTH);
   const hash = createHash('sha256').update(`${call.userId} ${timestamp}`).digest('hex');

@@ -147,6 +147,15 @@ test('what a tutor sends again because the answer was lost is done once', async 
   expect(await drafts()).toEqual(['Other draft']);
 });
 
+test('a draft that the service has deleted while it was open is saved anew', async () => {
+  const lena = await open('lena');
+  type Saved = { data: SeriesInfo };
+  const { data: draft } = await lena.change<Saved>('PUT', `${SCHOOL}/series/draft`, { name: 'Chess', type: 2, endTime: day(7) });
+  await lena.change('DELETE', `${SCHOOL}/series/draft/${draft.id}`);
+  const { data: again } = await lena.change<Saved>('PUT', `${SCHOOL}/series/draft`, draft);
+  expect((await lena.get<{ data: SeriesInfo[] }>(`${SCHOOL}/series/drafts`)).data.map(({ id }) => id)).toEqual([again.id]);
+});
+
 test('only the tutor sees who has been in a lesson, for thirty days', async () => {
   const [lena, mei] = [await open('lena'), await open('mei')];
   const { classroom } = service.control;
