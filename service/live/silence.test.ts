@@ -82,5 +82,6 @@ test("a lesson goes on past its end while its tutor's place is kept, and is over
     await pass(() => omar.heard('onEndLiveNotify').length > 0);
     lena.page.isCut = false;
     await pass(() => lena.heard('onEndLiveNotify').length > 0);
+    expect(lena.heard('onWebsocketReconnectFailed')).toEqual([]);
   });
 });

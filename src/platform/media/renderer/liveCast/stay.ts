@@ -37,7 +37,7 @@ export interface Surroundings {
   streamChanged(stream: { streamId: number; isOnAir: boolean }): void;
   reconnecting(attempt: number): void;
   reconnected(): void;
-  /** The room doesn't take this device back. */
+  /** The room doesn't take this device back, and doesn't say why. */
   refused(): void;
   tokenExpired(): void;
 }
@@ -96,9 +96,10 @@ export class Stay {
         },
         refused: (code, answer) => {
           this.end();
-          tell(this.#heed(answer?.notices ?? []));
-          // Another window of this device has taken the place, or another device that was told of.
-          if (code !== REPLACED) refused();
+          const notices = this.#heed(answer?.notices ?? []);
+          tell(notices);
+          // Else they say why, or another window of this device has taken the place.
+          if (code !== REPLACED && !notices.length) refused();
         },
         tokenExpired,
       },

@@ -157,7 +157,7 @@ export type LiveCastEvents = {
   onWebsocketReconnecting: [attempt: number];
   /** What has happened meanwhile is told after it. */
   onWebsocketReconnected: [];
-  /** The room doesn't take this device back. */
+  /** The room doesn't take this device back, and doesn't say why. */
   onWebsocketReconnectFailed: [];
 };
 
