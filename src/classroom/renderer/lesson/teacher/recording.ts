@@ -1,4 +1,4 @@
-import { computed, readonly, ref, watch } from 'vue';
+import { computed, onScopeDispose, readonly, ref, watch } from 'vue';
 import { scopedLogger } from '@/framework/renderer';
 import { LIVE_STATE, LIVE_STREAM } from '@/platform/media/renderer/liveCast';
 import { onClassroomEvent } from '../../server/eventBus';
@@ -31,6 +31,7 @@ export function createRecording(live: LivecastRTCUtils) {
   let isAnnounced = false;
   /** Another one makes what is under way void. */
   let turn = 0;
+  onScopeDispose(() => turn++);
 
   async function stop(): Promise<void> {
     if (isSet.value) {
