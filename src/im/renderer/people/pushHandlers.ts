@@ -112,16 +112,13 @@ export class PushHandlers {
     return sns.unanswered === unanswered;
   }
 
-  /** Another device of the user has blocked somebody, or the other way round. */
+  /**
+   * Another device of the user has blocked somebody, or the other way round. The server has done it: asked for it again, it might
+   * undo what was pressed since.
+   */
   async #block({ sUID, rUID, type }: Notices['BlackListNotify']): Promise<void> {
-    const { database, sns } = this.parts;
-    if (!this.#isMe(sUID)) return;
-    const isBlocked = Number(type) === 0;
-    const operation = isBlocked ? 'IFriend/addBlackList' : 'IFriend/delBlackList';
-    const userId = String(rUID);
-    if (await sns.ask(operation, { blkUID: userId })) {
-      await database.setBlackListState({ userId, blackListState: isBlocked ? 1 : 0 });
-    }
+    const blackListState = Number(type) === 0 ? 1 : 0;
+    if (this.#isMe(sUID)) await this.parts.database.setBlackListState({ userId: String(rUID), blackListState });
   }
 
   async #groupsChanged(): Promise<void> {

@@ -138,8 +138,6 @@ export interface SnsReplies {
   };
   'IFriend/getUserSNSInfo': { userSNSInfo?: { privacySetFlags?: string } };
   'IFriend/updateUserSNSInfo': object;
-  'IFriend/addBlackList': object;
-  'IFriend/delBlackList': object;
   'IFriend/getUserFrdInfoList': ListReply & { userFrdInfoList?: FriendEntry[] };
   'IFriend/getFrdNotifyList': { frdAddNotifyList?: FriendRequestEntry[]; lastUpdateTime?: Id; hasMore?: number };
   'IFriend/delFrdNotifyList': object;
