@@ -62,12 +62,11 @@ export class FriendSettings {
   /** False while the server leaves it unanswered. */
   async #tellName(frdUID: string): Promise<boolean> {
     const { sns } = this;
-    const { unanswered } = sns;
     const [user] = await this.parts.database.queryUser(frdUID);
     if (!user?.remark_name) return true;
     const place = { nationalCode: user.national_code ?? undefined, siteId: user.site_id ?? undefined };
-    const isTold = await sns.inBackground(() => this.tellRemark({ frdUID, remarkName: user.remark_name!, ...place }));
-    return isTold || sns.unanswered === unanswered;
+    const tell = () => this.tellRemark({ frdUID, remarkName: user.remark_name!, ...place });
+    return sns.isAnswering(() => sns.inBackground(tell));
   }
 
   /** Shows the person under this name, for the user alone and without telling the server. */

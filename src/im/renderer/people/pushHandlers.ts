@@ -99,17 +99,17 @@ export class PushHandlers {
     return true;
   }
 
-  /** False when the server left something unanswered meanwhile, whoever has asked for it. */
-  async #deal([name, notice]: Notice): Promise<boolean> {
+  /** False when the server left something unanswered. */
+  #deal([name, notice]: Notice): Promise<boolean> {
     const { sns } = this.parts;
-    const { unanswered } = sns;
-    try {
-      await sns.inBackground(async () => this.#handlers.get(name)?.(notice as never));
-    } catch (error) {
-      if (error instanceof SignedOut) throw error;
-      log.error(`${name} failed:`, error);
-    }
-    return sns.unanswered === unanswered;
+    return sns.isAnswering(async () => {
+      try {
+        await sns.inBackground(async () => this.#handlers.get(name)?.(notice as never));
+      } catch (error) {
+        if (error instanceof SignedOut) throw error;
+        log.error(`${name} failed:`, error);
+      }
+    });
   }
 
   /**

@@ -60,6 +60,13 @@ export class SnsClient {
     return this.#unanswered;
   }
 
+  /** Does some work. False when the server left something unanswered meanwhile, whoever has asked for it. */
+  async isAnswering(work: () => Promise<unknown>): Promise<boolean> {
+    const before = this.#unanswered;
+    await work();
+    return this.#unanswered === before;
+  }
+
   /** Work that no person waits for tells nothing of the way to the server. */
   async inBackground<T>(work: () => Promise<T>): Promise<T> {
     this.#background++;

@@ -1,4 +1,5 @@
 import { shallowRef } from 'vue';
+import { quietly } from '../database';
 import type { Stranger } from '../people/friendRequests';
 import type { PersonProfile } from '../people/openChatWith';
 import type { FriendNotifyRecord } from '../records';
@@ -24,6 +25,12 @@ export function friends(session: () => Session) {
     goOnAdding: (next: Adding | undefined) => void (adding.value = next),
     askToBeFriends: (person: PersonProfile) =>
       void (adding.value = { step: 'note', person: { ...person, needsNote: true }, hasWayBack: false }),
+
+    /** Fetches something of the social network. False without an answer; `isAgain`: the person knows already that there is none. */
+    hasFetched(fetch: () => Promise<unknown>, isAgain: boolean): Promise<boolean> {
+      const { sns } = session().social;
+      return sns.isAnswering(() => quietly(isAgain ? sns.inBackground(fetch) : fetch()));
+    },
 
     findPerson: (account: string) => requests().find(account),
     sendRequest: (person: Stranger, note: string) => requests().ask(person, note),

@@ -10,6 +10,8 @@ export function groups(session: () => Session) {
   return {
     /** Fetches the list of the user's groups anew. */
     fetchGroups: () => session().social.groups.getUserGrpList(),
+    /** Who has invited the user into a group, or wants to join one that they manage. */
+    fetchGroupRequests: () => session().social.groupNotifySync.getGrpNotifyList(),
     /** Fetches a group with its members anew. */
     fetchGroup: (groupId: string) => session().social.members.syncGroup(groupId),
     /** The ids of those in which the user still is. */
