@@ -160,11 +160,11 @@ export class GroupActions {
     const { database, members, mesBox, root, sns } = this.parts;
     const [group] = await database.queryGroup(grpID);
     if (group?.manager_id === root.userInfo.userId) {
-      // The notice of who has just left may still be on its way.
-      await members.syncGroup(grpID);
-      const others = (await database.queryMembers(grpID)).filter(({ user_id }) => user_id !== root.userInfo.userId);
-      if (!others.length) return this.#dismiss(grpID, 'IM_MODULE.OV_Message_QuitGroupChat_Success');
-      if (!(await this.#handOver(grpID, others.map(({ user_id }) => user_id!)))) {
+      const others = async () => (await database.queryMembers(grpID)).flatMap(({ user_id }) => (user_id === root.userInfo.userId ? [] : user_id!));
+      if (!(await this.#handOver(grpID, await others()))) {
+        // The notice of who has just left may still be on its way.
+        await members.syncGroup(grpID);
+        if (!(await others()).length) return this.#dismiss(grpID, 'IM_MODULE.OV_Message_QuitGroupChat_Success');
         mesBox(i18n.t('IM_MODULE.OV_Message_ExitFailedAndGogroupManagement'));
         return false;
       }
