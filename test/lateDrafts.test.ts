@@ -99,6 +99,26 @@ test('what becomes of a draft leads nobody who has gone on, and takes no changes
   await lena.see('link', '[Draft] Optics');
 });
 
+test('a draft is gone once it is deleted, also one that was saved without an answer', async () => {
+  const course = world.service.control.classroom.addCourse('lena', [], { name: 'Go' });
+  const lena = await openDrafts();
+  await lena.click('link', `Go ID: ${course.displayId}`);
+  await lena.see('heading', 'Go');
+  await clickOn(lena.main, '.course-info header button');
+  await lena.click('menuitem', 'Copy course');
+  await lena.see('heading', '[Draft] Go');
+  world.service.control.fault({ path: DRAFTS, lose: true, times: 1 });
+  await lena.click('button', 'SAVE AS DRAFT');
+  await reads(lena.main, 'Network error. Check your network connection and try again.');
+  await clickOn(lena.main, '.course-info header .desk-menu-button[aria-haspopup]');
+  await lena.click('menuitem', 'Delete draft');
+  await lena.click('button', 'DELETE');
+  await reads(lena.main, 'Deleted successfully.');
+  const { get } = await classroomPerson(world.service.address, 'lena');
+  const { data } = await get<{ data: { name: string }[] }>('/edu/edge/ecocs/v1/series/drafts');
+  expect(data.map(({ name }) => name).sort()).toEqual(['Chess', 'Physics']);
+});
+
 test('a form stays as it was sent, and after a "no" the person goes on in its field', async () => {
   const lena = await world.start();
   await enter(lena, 'lena');

@@ -32,6 +32,9 @@ export async function runErrand(draft: SeriesDraft, isLast: boolean, work: () =>
   await errand.done.finally(() => (errands.value = errands.value.filter((each) => each !== errand)));
 }
 
+/** When those drafts were made that were sent without an answer: the service may have them, under ids that nobody here knows. */
+export const unanswered = new Set<SeriesDraft['timestamp']>();
+
 /** Services may keep no ids of lessons: those that are shown keep theirs, place by place. */
 const withIds = (draft: SeriesDraft, shown: SeriesDraft = {}): SeriesDraft => ({
   ...draft,
