@@ -92,7 +92,7 @@ export const classOperations: Operations = {
     return {
       className: found.name,
       displayId,
-      classIcon: groups.get(found.groupId)!.imageUrl,
+      classIcon: '',
       creatorName: accounts.get(found.creatorId)!.nickname,
       creatorPortrait: portraitAddress(call.context, found.creatorId),
       groupId: found.groupId,

@@ -40,8 +40,8 @@ export function announceChanges({ record }: ServiceContext, server: MessageServe
     op: number,
     more: Partial<GroupNotice> = {},
   ): Fields<GroupNotice> => {
-    const { name = '', imageUrl = '' } = groups.get(groupId) ?? {};
-    const common = { groupId, groupName: op === GROUP_OP.CHANGED ? undefined : name, imageUrl };
+    const { name = '' } = groups.get(groupId) ?? {};
+    const common = { groupId, groupName: op === GROUP_OP.CHANGED ? undefined : name, imageUrl: '' };
     return { msgType: 'notify-groupinfo', op, operatorId, operatorName: nicknameOf(operatorId), ...common, ...more };
   };
 

@@ -12,7 +12,6 @@ export interface Group {
   managerId: string;
   /** 0 a chat group, 5 a team or class. */
   tags: number;
-  imageUrl: string;
   /** JSON text that the team pages keep with the group. */
   attributes: string;
   /** Says on which sites the group has members. */
@@ -57,7 +56,7 @@ export interface NewGroup {
 }
 
 export type GroupChange = Partial<
-  Pick<Group, 'name' | 'managerId' | 'imageUrl' | 'attributes' | 'needsApproval'>
+  Pick<Group, 'name' | 'managerId' | 'attributes' | 'needsApproval'>
 >;
 
 export type OwnSettings = Partial<Pick<OwnGroup, 'setFlags' | 'stickFlag'>>;
@@ -67,7 +66,6 @@ interface GroupRow {
   name: string;
   manager_id: string;
   tags: number;
-  image_url: string;
   attributes: string;
   needs_approval: number;
   country: string;
@@ -86,7 +84,6 @@ interface MemberRow {
 const COLUMNS: Record<keyof GroupChange, string> = {
   name: 'name',
   managerId: 'manager_id',
-  imageUrl: 'image_url',
   attributes: 'attributes',
   needsApproval: 'needs_approval',
 };
@@ -353,7 +350,6 @@ export class Groups {
       name: row.name,
       managerId: row.manager_id,
       tags: row.tags,
-      imageUrl: row.image_url,
       attributes: row.attributes,
       flags: `00${FLAGGED_SITES.map((each) => Number(has(each))).join('')}0000000`,
       needsApproval: row.needs_approval === 1,

@@ -22,7 +22,7 @@ const groupInfo = (group: Group) => ({
   grpManagerUID: Number(group.managerId),
   grpName: group.name,
   grpTags: group.tags,
-  image_url: group.imageUrl,
+  image_url: '',
   imageURLDownload: '',
   siteID: group.site,
   rCY: group.country,
