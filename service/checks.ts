@@ -22,6 +22,9 @@ export function list(value: unknown): unknown[] {
   return value;
 }
 
+/** Other names belong to web sites that let them lead to this computer, to talk to the service as if they were its pages. */
+export const isOurHost = (host = ''): boolean => /^(127\.0\.0\.1|localhost)(:\d+)?$/.test(host);
+
 /** What somebody has sent as JSON: anything may stand there, or nothing. */
 export function fieldsOf(json = ''): Record<string, unknown> {
   try {

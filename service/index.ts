@@ -11,6 +11,7 @@ import { publicPictures } from './classroom/publicPictures';
 import { School } from './classroom/school';
 import { clientApi } from './clientApi';
 import { ClientApiControl } from './clientApi/control';
+import { isOurHost } from './checks';
 import type { ServiceContext } from './context';
 import { conferenceServer } from './conference';
 import { MeetingControl } from './conference/control';
@@ -67,8 +68,8 @@ export interface Service {
   close(): Promise<void>;
 }
 
-/** Other names belong to web sites that let them lead to this computer, to read what the service has received. */
-const isOurHost = (host = '') => /^(127\.0\.0\.1|localhost)(:\d+)?$/.test(host);
+/** Bytes of a request, where nothing else is said: anybody may send it. */
+const LARGEST_REQUEST = 200_000;
 
 /** Starts every server that a client calls, on one port of the loopback address. */
 export async function startService(options: ServiceOptions = {}): Promise<Service> {
@@ -110,7 +111,7 @@ export async function startService(options: ServiceOptions = {}): Promise<Servic
   };
 
   // Else whoever comes at its end, and asks for the proof, gets an answer without one.
-  const app = fastify({ logger: { level: 'error' }, forceCloseConnections: true, return503OnClosing: false });
+  const app = fastify({ logger: { level: 'error' }, bodyLimit: LARGEST_REQUEST, forceCloseConnections: true, return503OnClosing: false });
   let closing: Promise<void> | undefined;
   const close = () => (closing ??= app.close().then(() => record.close()));
   app.addHook('onRequest', (request, reply, done) => {

@@ -1,8 +1,9 @@
 import { mkdtemp, readFile, rm, stat } from 'node:fs/promises';
-import { get, type IncomingMessage } from 'node:http';
+import { get, request, type IncomingMessage } from 'node:http';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { WebSocket } from 'ws';
 import { startService, type Service } from './index';
 import { testClient, type Reply } from './testing';
 
@@ -23,6 +24,12 @@ test('a web site whose name leads to this computer is told nothing', async () =>
   const { host, port } = new URL(service.address);
   const hosts = [host, `localhost:${port}`, `elsewhere.example:${port}`, `127.0.0.1.elsewhere.example:${port}`];
   expect(await Promise.all(hosts.map(statusFor))).toEqual([401, 401, 421, 421]);
+  const connects = (name: string) =>
+    new Promise((resolve) => {
+      const socket = new WebSocket(`ws://${host}/im/messages`, { headers: { host: name } });
+      socket.on('open', () => resolve(true)).on('error', () => resolve(false));
+    });
+  expect(await Promise.all(hosts.map(connects))).toEqual([true, true, false, false]);
 });
 
 test('clients are led on where they came from, and all else is under the address that the service was given', async () => {
@@ -347,4 +354,22 @@ describe('presence', () => {
     const { address } = await startService({ port: 0, endWhenAlone: { first: 0, last: 60_000 } });
     await vi.waitFor(async () => expect(await isUp(address)).toBe(false));
   });
+});
+
+test('strangers who send without end are cut off, and keep nobody from signing in or sending a picture', async () => {
+  const { addresses, signIn } = client;
+  const url = `${addresses.STORE}/teamspace/api/clientApi`;
+  const headers = { 'content-type': 'multipart/form-data; boundary=x', 'content-length': 11_000_000 };
+  const forms = Array.from({ length: 8 }, () => request(url, { method: 'POST', headers, agent: false }).on('error', () => undefined));
+  const cut = Promise.race(forms.map((form) => new Promise((resolve) => form.once('close', resolve))));
+  for (const form of forms) form.write(Buffer.alloc(10_000_000, '--x\r\n'));
+  await cut;
+
+  const { authorization } = await signIn('lena');
+  const form = new FormData();
+  form.append('method', 'client.publicFileUpload');
+  form.append('authorization', authorization);
+  form.append('file', new File([Buffer.from('89504e470d0a1a0a', 'hex'), new Uint8Array(10_000_000)], 'large.png'));
+  expect(await (await fetch(url, { method: 'POST', body: form })).json()).toMatchObject({ rtnCode: 0 });
+  for (const each of forms) each.destroy();
 });

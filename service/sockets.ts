@@ -2,7 +2,7 @@ import type { Server } from 'node:http';
 import type { FastifyInstance } from 'fastify';
 import { WebSocketServer, type WebSocket } from 'ws';
 import type { AnswerFrame, ClientFrame } from '@/platform/socket/common/frames';
-import { WrongRequest } from './checks';
+import { isOurHost, WrongRequest } from './checks';
 
 /** With this code a server closes a connection on which no request could be read. */
 const WRONG_REQUEST = 4004;
@@ -69,7 +69,7 @@ function pathsOf(server: Server): Map<string, WebSocketServer> {
   if (!known) {
     const served = new Map<string, WebSocketServer>();
     server.on('upgrade', (request, socket, head) => {
-      const sockets = served.get(request.url?.split('?')[0] ?? '');
+      const sockets = isOurHost(request.headers.host) && served.get(request.url?.split('?')[0] ?? '');
       if (sockets) sockets.handleUpgrade(request, socket, head, (ws) => sockets.emit('connection', ws, request));
       else socket.destroy();
     });

@@ -10,6 +10,12 @@ export const wrongRequest = (description: string) => new Refusal(RESULT.wrongReq
 /** Answers one method of the client API with the reply's own members. */
 export type Method = (call: Call) => object | Promise<object>;
 
+/** Whose session a form's `authorization` names, if any. */
+export function callerOf({ record }: ServiceContext, authorization: string): string | undefined {
+  const { serviceToken } = fieldsOf(authorization);
+  return typeof serviceToken === 'string' ? record.sessions.holder(serviceToken)?.userId : undefined;
+}
+
 /** One request with its fields, and the checks that many methods share. */
 export class Call {
   readonly context: ServiceContext;
@@ -18,12 +24,6 @@ export class Call {
   constructor(context: ServiceContext, form: URLSearchParams | FormData) {
     this.context = context;
     this.#form = form;
-  }
-
-  /** Whose session `authorization` names, if any. */
-  get caller(): string | undefined {
-    const { serviceToken } = fieldsOf(this.text('authorization'));
-    return typeof serviceToken === 'string' ? this.context.record.sessions.holder(serviceToken)?.userId : undefined;
   }
 
   /** Empty when the field is missing. */

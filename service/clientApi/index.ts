@@ -3,11 +3,12 @@ import type { ServiceContext } from '../context';
 import { acceptFileForms } from '../forms';
 import { Refusal } from '../refusal';
 import { agreementMethods } from './agreements';
-import { Call, wrongRequest, type Method } from './call';
+import { Call, callerOf, wrongRequest, type Method } from './call';
 import { RESULT } from './codes';
 import { configurationMethods } from './configuration';
 import { profileMethods } from './profile';
 import { signInMethods } from './signIn';
+import { boundStrangers } from './strangers';
 
 /** Bytes. Pictures have up to 10 MB. */
 const LARGEST_UPLOAD = 11 * 1024 * 1024;
@@ -39,13 +40,14 @@ export function clientApi(context: ServiceContext, others: Record<string, Method
       async (_request: unknown, body: string) => new URLSearchParams(body),
     );
     acceptFileForms(app, LARGEST_UPLOAD);
+    boundStrangers(app, (authorization) => Boolean(callerOf(context, authorization)));
 
     app.post<{ Body: URLSearchParams | FormData }>('/teamspace/api/clientApi', async ({ body }) => {
       try {
         const call = new Call(context, body);
         const name = call.text('method');
         if (!Object.hasOwn(known, name)) throw wrongRequest('method unknown');
-        const { caller } = call;
+        const caller = callerOf(context, call.text('authorization'));
         const answer = () => known[name]!(call);
         return { rtnCode: RESULT.ok, rtnDesc: 'success', ...(await (caller ? context.turns.take(caller, answer) : answer())) };
       } catch (error) {

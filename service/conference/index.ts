@@ -1,4 +1,4 @@
-import type { FastifyPluginCallback } from 'fastify';
+import type { FastifyPluginCallback, FastifyReply, FastifyRequest } from 'fastify';
 import { LINE_PATH } from '@/platform/media/common/roomLine';
 import { WrongRequest } from '../checks';
 import type { ServiceContext } from '../context';
@@ -9,6 +9,9 @@ import type { ConferenceOptions } from './control';
 import { Meetings } from './meetings';
 import { requestHandlers, type Handlers } from './requests';
 import { LONGEST_SIGNAL, MeetingRooms } from './rooms';
+
+/** Bytes: a meeting may have many guests. */
+const LARGEST_REQUEST = 1_000_000;
 
 const HTTP_CODES = { wrongRequest: 400, unauthorised: 401, unknown: 404 };
 
@@ -25,13 +28,19 @@ export function conferenceServer(context: ServiceContext, options: ConferenceOpt
       next();
     });
 
-    app.post<{ Params: { name: string }; Body: unknown }>('/:name', async (request, reply) => {
+    const holderOf = ({ headers }: FastifyRequest) =>
+      context.record.sessions.tokenHolder(/^Bearer (.+)$/.exec(headers.authorization ?? '')?.[1] ?? '');
+    const refuse = (reply: FastifyReply, code: number, msg: string) => reply.code(code).send({ code, msg });
+    /** Before anything else that they have sent is read. */
+    const refuseStrangers = async (request: FastifyRequest, reply: FastifyReply) =>
+      holderOf(request) ? undefined : refuse(reply, HTTP_CODES.unauthorised, 'The token is not valid');
+
+    const rules = { bodyLimit: LARGEST_REQUEST, onRequest: refuseStrangers };
+    app.post<{ Params: { name: string }; Body: unknown }>('/:name', rules, async (request, reply) => {
       const { name } = request.params;
-      const refuse = (code: number, msg: string) => reply.code(code).send({ code, msg });
-      if (!Object.hasOwn(handlers, name)) return refuse(HTTP_CODES.unknown, 'There is no such request');
-      const token = /^Bearer (.+)$/.exec(request.headers.authorization ?? '')?.[1];
-      const holder = token && context.record.sessions.tokenHolder(token);
-      if (!holder) return refuse(HTTP_CODES.unauthorised, 'The token is not valid');
+      if (!Object.hasOwn(handlers, name)) return refuse(reply, HTTP_CODES.unknown, 'There is no such request');
+      const holder = holderOf(request);
+      if (!holder) return refuseStrangers(request, reply);
       try {
         // Each handler checks its own request.
         const handler = handlers[name as keyof Handlers] as (userId: string, request: object) => unknown;
@@ -39,7 +48,7 @@ export function conferenceServer(context: ServiceContext, options: ConferenceOpt
         return reply.send({ code: 0, msg: 'success', result });
       } catch (error) {
         if (error instanceof Refusal) return reply.send({ code: error.code, msg: error.message });
-        if (error instanceof WrongRequest) return refuse(HTTP_CODES.wrongRequest, error.message);
+        if (error instanceof WrongRequest) return refuse(reply, HTTP_CODES.wrongRequest, error.message);
         throw error;
       }
     });

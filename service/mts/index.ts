@@ -1,4 +1,5 @@
 import { createHash, randomUUID } from 'node:crypto';
+import type { IncomingHttpHeaders } from 'node:http';
 import type { FastifyPluginCallback, FastifyReply, FastifyRequest } from 'fastify';
 import type { ServiceContext } from '../context';
 import { acceptFileForms } from '../forms';
@@ -26,11 +27,12 @@ export function mtsServer(context: ServiceContext, files: StoredFiles, control: 
     for (const [id, holder] of holders) if (holder.session === session) holders.delete(id);
   });
 
+  const signedIn = ({ cookie = '' }: IncomingHttpHeaders) => holders.get(new RegExp(`${COOKIE}=([\\w-]+)`).exec(cookie)?.[1] ?? '');
+
   /** Who asks: the holder of the M-code, and of the cookie where one is needed. */
   function userOf({ headers, query }: Asked, mcode = '', needsCookie = true): string {
     const userId = holderOfMCode(context.record, mcode);
-    const cookie = new RegExp(`${COOKIE}=([\\w-]+)`).exec(headers.cookie ?? '')?.[1] ?? '';
-    const isSignedIn = !needsCookie || holders.get(cookie)?.userId === userId;
+    const isSignedIn = !needsCookie || signedIn(headers)?.userId === userId;
     if (!userId || userId !== query.userid || !isSignedIn) throw new Refusal(MTS_CODE.NOT_SIGNED_IN);
     return userId;
   }
@@ -116,7 +118,10 @@ export function mtsServer(context: ServiceContext, files: StoredFiles, control: 
       return reply.header('set-cookie', `${COOKIE}=${id}; Path=/; HttpOnly`).send({ errcode: MTS_CODE.OK });
     });
 
-    app.post('/v2/upload', (request: Asked) =>
+    /** Before the file is read. */
+    const refuseStrangers = async ({ headers }: FastifyRequest, reply: FastifyReply) =>
+      signedIn(headers) ? undefined : reply.send({ res: MTS_CODE.NOT_SIGNED_IN });
+    app.post<{ Querystring: Query }>('/v2/upload', { onRequest: refuseStrangers }, (request: Asked) =>
       answer(() => {
         if (!(request.body instanceof FormData)) throw new Refusal(MTS_CODE.WRONG_PARAMETER);
         return store(request, request.body);
