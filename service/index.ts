@@ -89,6 +89,7 @@ export async function startService(options: ServiceOptions = {}): Promise<Servic
     received,
     relay,
     turns: new Turns(),
+    lineTurns: new Turns(),
     get addresses() {
       return serviceAddresses(options.address ?? address);
     },

@@ -44,7 +44,7 @@ interface RoomServer<Place, Notice> {
 export function serveRoomLine<Place, Notice>(
   socket: WebSocket,
   { known }: Caller,
-  { record: { accounts, sessions }, turns }: ServiceContext,
+  { record: { accounts, sessions }, lineTurns }: ServiceContext,
   room: RoomServer<Place, Notice>,
 ): void {
   let userId = '';
@@ -101,7 +101,7 @@ export function serveRoomLine<Place, Notice>(
     return join(request, size);
   };
   answerRequests(socket, {
-    pause: () => Math.max(paces.pauseOf(userId), turns.pauseOf(userId)),
+    pause: () => Math.max(paces.pauseOf(userId), lineTurns.pauseOf(userId)),
     answer(name, request, size) {
       if (name === 'join') {
         const caller = callerOf(request)?.userId ?? '';
@@ -109,7 +109,7 @@ export function serveRoomLine<Place, Notice>(
       }
       if (!place) throw new WrongRequest('Not joined yet');
       paces.count(userId, size, QUIET.has(name) ? 1 : LOUD);
-      return turns.use(userId, () => withNotices(() => room.request(place!, name, request)));
+      return lineTurns.use(userId, () => withNotices(() => room.request(place!, name, request)));
     },
   });
 }

@@ -24,3 +24,12 @@ test('a request that fails takes its turn like any other', async () => {
   const both = [turns.take('ann', fail), turns.take('ann', () => 'yes')];
   expect(await Promise.allSettled(both)).toMatchObject([{ status: 'rejected' }, { value: 'yes' }]);
 });
+
+test('who has others told again and again waits, and not those who are told', async () => {
+  const turns = new Turns();
+  for (let time = 0; time < 50; time++) turns.use('ann', () => turns.tell());
+  expect(turns.pauseOf('ann')).toBe(0);
+  for (let time = 0; time < 100; time++) turns.use('ann', () => turns.tell());
+  expect(turns.pauseOf('ann')).toBeGreaterThan(0);
+  expect(turns.pauseOf('ben')).toBe(0);
+});

@@ -3,27 +3,44 @@ import { Paces } from './pace';
 
 /** Milliseconds that each person gets of every second, whatever they ask for. Some seconds' worth may be used at once. */
 const SHARE = { requests: 200, characters: Infinity, ahead: 10 };
+/** Milliseconds that it takes to answer one client that hears of a change and asks what there is now; at most so many count. */
+const ASKED = { once: 20, most: 100 };
+/** Bytes of a form that count as a millisecond: libraries copy them several times, and that memory has to be cleared, too. */
+const READ = 50_000;
 
 /** The service does one thing at a time: whoever keeps it busy waits between their requests, so that nobody else has to. */
 export class Turns {
   readonly #used = new Paces(SHARE);
   /** By person: after which they have their next turn. */
   readonly #last = new Map<string, Promise<void>>();
+  /** Milliseconds that others' clients will need because of what is being done now. */
+  #caused = 0;
+
+  /** Somebody's client hears of what is being done, and will ask. That is the doing of who has caused it. */
+  tell(): void {
+    this.#caused = Math.min(this.#caused + ASKED.once, ASKED.most);
+  }
 
   /** Milliseconds until the person may go on. */
   pauseOf(person: string): number {
     return this.#used.pauseOf(person);
   }
 
+  /** Ends once the person may send a form of so many bytes, and notes how long it will take to read. */
+  admit(person: string, bytes: number): Promise<void> {
+    return this.take(person, () => void (this.#caused = bytes / READ));
+  }
+
   /** Does what the person has asked for, and notes how long it takes. */
   use<Result>(person: string, work: () => Result): Result {
     const [began, before] = [performance.now(), process.cpuUsage()];
+    this.#caused = 0;
     try {
       return work();
     } finally {
       // On a busy machine most of the time goes to other programs, and some of the processor's to other threads.
       const { user, system } = process.cpuUsage(before);
-      this.#used.count(person, 0, Math.min(performance.now() - began, (user + system) / 1000));
+      this.#used.count(person, 0, this.#caused + Math.min(performance.now() - began, (user + system) / 1000));
     }
   }
 

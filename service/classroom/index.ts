@@ -46,7 +46,10 @@ export function classroomServer(context: ServiceContext, school: School, liveOpe
   async function refuseStrangers(request: FastifyRequest, reply: FastifyReply): Promise<FastifyReply | undefined> {
     const userId = userOf(request);
     request.setDecorator(USER, userId);
-    return userId ? undefined : reply.send(answerOf(RESULT_CODE.TOKEN_EXPIRED, 'The access token is missing or too old'));
+    if (!userId) return reply.send(answerOf(RESULT_CODE.TOKEN_EXPIRED, 'The access token is missing or too old'));
+    const isForm = request.headers['content-type']?.startsWith('multipart/form-data');
+    if (isForm) await context.turns.admit(userId, Number(request.headers['content-length'] ?? LARGEST_FORM));
+    return undefined;
   }
 
   const answer = (operation: Operation, needsCsrfToken = true) => async (request: FastifyRequest, reply: FastifyReply) => {

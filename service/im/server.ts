@@ -34,14 +34,14 @@ export class MessageServer {
 
   /** Serves a new connection, whose first request must be a login. */
   serve(socket: WebSocket, { known }: Caller): void {
-    const { turns } = this.#context;
+    const { lineTurns } = this.#context;
     let client: Client | undefined;
     socket.on('close', () => {
       client?.end();
       if (client) this.#clients.delete(client);
     });
     answerRequests(socket, {
-      pause: () => (client ? Math.max(this.#paces.pauseOf(client.userId), turns.pauseOf(client.userId)) : 0),
+      pause: () => (client ? Math.max(this.#paces.pauseOf(client.userId), lineTurns.pauseOf(client.userId)) : 0),
       answer: (name, request, size) => {
         if (name === 'login') {
           if (client) throw new WrongRequest('Signed in already');
@@ -55,7 +55,7 @@ export class MessageServer {
         this.#paces.count(client.userId, size);
         // Each handler checks its own request.
         const handler = this.#handlers[name as keyof Handlers] as (client: Client, request: unknown) => unknown;
-        return turns.use(client.userId, () => handler(client!, request));
+        return lineTurns.use(client.userId, () => handler(client!, request));
       },
     });
   }
@@ -74,6 +74,7 @@ export class MessageServer {
 
   push(userId: string, notice: object | string): void {
     this.notices.add(userId, notice);
+    this.#context.turns.tell();
     this.#wake([userId]);
   }
 

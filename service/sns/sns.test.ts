@@ -20,7 +20,7 @@ describe('with many friends', () => {
     const record = await SharedRecord.open();
     record.accounts.settle('DE');
     const app = fastify();
-    const context = { record, received: new Received(record.database), turns: new Turns(), addresses: serviceAddresses() };
+    const context = { record, received: new Received(record.database), turns: new Turns(), lineTurns: new Turns(), addresses: serviceAddresses() };
     app.register(snsServer(context), { prefix: '/sns' });
     try {
       const lena = record.accounts.find('lena')!;

@@ -61,7 +61,7 @@ export async function socialWorld() {
     if (answer instanceof Object) return reply.send(answer);
   });
   server.get('/sns/picture', () => Buffer.from('picture'));
-  const context = { record, received: new Received(record.database), turns: new Turns(), addresses: serviceAddresses() };
+  const context = { record, received: new Received(record.database), turns: new Turns(), lineTurns: new Turns(), addresses: serviceAddresses() };
   await server.register(snsServer(context), { prefix: PREFIX.sns });
   await server.register(imServer(context), { prefix: PREFIX.im });
   await server.listen({ port: 0, host: '127.0.0.1' });
