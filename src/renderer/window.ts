@@ -19,7 +19,7 @@ import { i18n } from '@/langs';
 import { applyLanguage } from '@/langs/renderer';
 import type { RouteConfig } from '@/platform/route/common/routeClient';
 import type { PageRuntime } from '@/platform/runtime/renderer';
-import { noteKeys } from '@/ui/safeAnswer';
+import { focusSafeAnswers } from '@/ui/safeAnswer';
 import App from './App.vue';
 import { hearWithClockPutBack } from './clockPutBack';
 import { keepFocusInDialogs } from './dialogFocus';
@@ -58,7 +58,7 @@ export async function startWindow(page: PageRuntime, firstPage: () => Promise<[t
   keepMouseFromNavigating(logger);
   keepDoubleClicksFromClosing();
   keepFocusInDialogs();
-  noteKeys();
+  focusSafeAnswers();
   offerNewStart(page);
 
   await Promise.all([initRenderer(page), initRendererStorage(page)]);

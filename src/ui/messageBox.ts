@@ -1,6 +1,5 @@
 import { ElMessageBox, type ElMessageBoxOptions } from 'element-plus';
 import { h, nextTick, type VNode } from 'vue';
-import { focusSafeAnswer } from './safeAnswer';
 
 interface BoxOptions extends Omit<ElMessageBoxOptions, 'message'> {
   message: string | (() => VNode);
@@ -18,7 +17,6 @@ export async function openBox({ message, until, ...options }: BoxOptions): Promi
   // The kit says how to close this one only when it draws the message.
   const close = () => void nextTick(() => closeNow());
   const ended = new AbortController();
-  const stopFocusing = focusSafeAnswer();
   open.add(close);
   until?.addEventListener('abort', close, { signal: ended.signal });
   addEventListener('hashchange', close, { signal: ended.signal });
@@ -42,7 +40,6 @@ export async function openBox({ message, until, ...options }: BoxOptions): Promi
   } finally {
     open.delete(close);
     ended.abort();
-    stopFocusing();
   }
 }
 

@@ -1,29 +1,27 @@
-/** Marks the button of a box that has the focus first. */
+/** Marks the button of a question that has the focus first, and shows it. What comes by itself has none: nobody answers it unread. */
 export const SAFE_ANSWER = 'safe-answer';
 
-let isKeyDown = false;
-
-/** Begins with the window's page: a box must know of the key that has opened it. */
-export function noteKeys(): void {
+/**
+ * Begins with the window's page. A question that opens passes the focus on to its safe answer, but not before the key that has
+ * opened it is up: it would answer, too.
+ */
+export function focusSafeAnswers(): void {
+  let isKeyDown = false;
+  const passOn = () => {
+    const question = document.activeElement;
+    if (!isKeyDown && question?.matches('.el-message-box, .el-dialog')) question.querySelector<HTMLElement>(`.${SAFE_ANSWER}`)?.focus();
+  };
   addEventListener('keydown', () => (isKeyDown = true), true);
-  addEventListener('keyup', () => (isKeyDown = false), true);
+  addEventListener(
+    'keyup',
+    () => {
+      isKeyDown = false;
+      passOn();
+    },
+    true,
+  );
   // Whoever lets it go in another window isn't heard here.
   addEventListener('blur', () => (isKeyDown = false));
-}
-
-/**
- * While a box is open, it passes the focus on to the safe answer, but not before the key that has opened it is up: it would
- * answer, too. Returns what ends this.
- */
-export function focusSafeAnswer(): () => void {
-  const passOn = () => {
-    const box = document.activeElement;
-    if (!isKeyDown && box?.matches('.el-message-box')) box.querySelector<HTMLElement>(`.${SAFE_ANSWER}`)?.focus();
-  };
-  // The kit looks whether the box has taken the focus, and goes on to another button if not.
-  const later = () => queueMicrotask(passOn);
-  const ended = new AbortController();
-  document.addEventListener('focusin', later, { signal: ended.signal });
-  document.addEventListener('keyup', passOn, { signal: ended.signal });
-  return () => ended.abort();
+  // The kit looks whether the question has taken the focus, and goes on to another button if not.
+  document.addEventListener('focusin', () => queueMicrotask(passOn));
 }

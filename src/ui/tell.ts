@@ -10,6 +10,8 @@ interface Note {
   /** Beside the title; the Escape key closes every note. */
   hasCloseControl?: boolean;
   className?: string;
+  /** Nobody has asked for it just now: whoever is writing doesn't close it unread. */
+  comesByItself?: boolean;
   /** It closes when nobody needs to read it any more. */
   until?: AbortSignal;
 }
@@ -17,13 +19,13 @@ interface Note {
 /** Tells something that the person has to read. Ends when it was read: true with the button, false when it was closed otherwise. */
 export const tell = (
   message: string | (() => VNode),
-  { title, button = i18n.t('OV_Confirm'), hasCloseControl = true, className, until }: Note = {},
+  { title, button = i18n.t('OV_Confirm'), hasCloseControl = true, className, comesByItself, until }: Note = {},
 ): Promise<boolean> =>
   openBox({
     title,
     message,
     confirmButtonText: i18n.upperCase(button),
-    confirmButtonClass: SAFE_ANSWER,
+    confirmButtonClass: comesByItself ? '' : SAFE_ANSWER,
     showClose: hasCloseControl,
     customClass: className,
     until,

@@ -21,5 +21,6 @@ export function tellSignedInElsewhere(deviceKind?: string, now = new Date()): vo
     title: i18n.t('IM_MODULE.OV_Disconnection_Title'),
     button: i18n.t('IM_MODULE.OV_Message_Group_Know'),
     hasCloseControl: false,
+    comesByItself: true,
   });
 }

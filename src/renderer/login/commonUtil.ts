@@ -24,7 +24,7 @@ export function alertReLogin(): Promise<void> {
   return showOnce(async () => {
     if (!(await runtime.ask(MAIN_EVENTS.MAY_ASK_TO_RELOGIN))) return;
     log.info('[alertReLogin]System error, Need to relogin.');
-    await tell(i18n.t('OV_Login_LoginExpiredTips'), { title: i18n.t('OV_Login_LoginExpiredTitle') });
+    await tell(i18n.t('OV_Login_LoginExpiredTips'), { title: i18n.t('OV_Login_LoginExpiredTitle'), comesByItself: true });
     log.info('Redirect to login page when clicked confirm button.');
     runtime.send(MAIN_EVENTS.RELOGIN_CONFIRMED);
   });

@@ -19,6 +19,8 @@ export interface AlertOptions {
   alertIcon?: boolean;
   /** What closes it besides its own controls; the Escape key unless said. */
   closesOn?: 'anything' | 'escape' | 'nothing';
+  /** Nobody has asked for it just now. */
+  comesByItself?: boolean;
 }
 
 let cancelOpen: (() => void) | undefined;

@@ -10,7 +10,7 @@ import { classroomReporter } from '../../server/reports';
 import { useClassroomStore } from '../../server/store';
 import type { LivecastRTCUtils } from '../live/livecastRTCUtils';
 import { onPushedOut } from '../live/pushedOut';
-import { closeClassroomWindow, NoEntry, OUT_OF_CLASS, showErrorDialog } from '../window/closing';
+import { closeClassroomWindow, NoEntry, OUT_OF_CLASS, tellEnd } from '../window/closing';
 import { createStay } from '../window/stay';
 
 const log = scopedLogger('studentPort', 'classroom');
@@ -51,7 +51,7 @@ export function createLeaving(live: LivecastRTCUtils) {
 
   onPushedOut((reason) => {
     tearDown();
-    void showErrorDialog(reason);
+    void tellEnd(reason);
   });
 
   watch(
@@ -62,11 +62,11 @@ export function createLeaving(live: LivecastRTCUtils) {
       const outOfClass = OUT_OF_CLASS[store.endLiveReason];
       if (outOfClass) {
         tearDown();
-        void showErrorDialog(new NoEntry(outOfClass));
+        void tellEnd(new NoEntry(outOfClass));
         return;
       }
       const alertText = store.endLiveReason === END_REASON.REPORTED ? 'KVT_Liveportal_TeacherPort_CourStopToast2' : 'KVT_CourseEnded';
-      $alertDialog({ ...NOTICE, alertText, alertConfirm: 'KVT_Liveportal_Knowed' }).catch(() => undefined);
+      $alertDialog({ ...NOTICE, alertText, alertConfirm: 'KVT_Liveportal_Knowed', comesByItself: true }).catch(() => undefined);
     },
   );
 

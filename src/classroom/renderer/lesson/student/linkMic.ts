@@ -109,7 +109,7 @@ export function createStudentLinkMic(live: LivecastRTCUtils, imHandler: ImHandle
       return;
     }
     const invitation = { alertTitle: 'KVT_Liveportal_QuandorOrvane', alertText: INVITATION[missing]! };
-    if (!(await agrees({ ...invitation, alertConfirm: 'KVT_Liveportal_RiseHandWaitSpeekAgree' }))) return;
+    if (!(await agrees({ ...invitation, alertConfirm: 'KVT_Liveportal_RiseHandWaitSpeekAgree', comesByItself: true }))) return;
     const consent = { alertConfirm: 'KVT_Liveportal_stuAcceptTeacherHandAgree', alertCancel: 'KVT_Liveportal_UploadCancel', needCancel: true };
     if (!(await consents('teacherAskList', { ...consent, alertText: 'KVT_Liveportal_stuAcceptTeacherHand' }))) return;
     if (state.isHandUp) await live.cancelApplyLinkMic();

@@ -11,7 +11,7 @@ export function createStreamUrls(live: LivecastRTCUtils) {
   async function offerUpgrade(): Promise<void> {
     if (isUpgradeOffered) return;
     isUpgradeOffered = true;
-    if (await offerRemedy(upgradeNeeded())) closeClassroomWindow();
+    if (await offerRemedy(upgradeNeeded(), true)) closeClassroomWindow();
   }
 
   return async (streamId: number): Promise<string | undefined> => {

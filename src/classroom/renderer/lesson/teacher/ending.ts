@@ -12,7 +12,7 @@ import { classroomReporter } from '../../server/reports';
 import { useClassroomStore } from '../../server/store';
 import type { LivecastRTCUtils } from '../live/livecastRTCUtils';
 import { onPushedOut } from '../live/pushedOut';
-import { closeClassroomWindow, NoEntry, OUT_OF_CLASS, showErrorDialog } from '../window/closing';
+import { closeClassroomWindow, NoEntry, OUT_OF_CLASS, tellEnd } from '../window/closing';
 import { createStay } from '../window/stay';
 import type { TeacherCamera } from './camera';
 import type { TeacherLinkMic } from './linkMic';
@@ -77,7 +77,7 @@ export function createEnding({ live, camera, linkMic, sharing, seriesId }: Surro
 
   onPushedOut((reason) => {
     tearDown();
-    void showErrorDialog(reason);
+    void tellEnd(reason);
   });
 
   watch(
@@ -92,7 +92,7 @@ export function createEnding({ live, camera, linkMic, sharing, seriesId }: Surro
       }
       tearDown();
       runtime.send(DESK_EVENTS.CLASS_DATA_CHANGED);
-      void showErrorDialog(new NoEntry(text));
+      void tellEnd(new NoEntry(text));
     },
   );
 

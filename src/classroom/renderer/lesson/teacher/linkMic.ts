@@ -99,6 +99,7 @@ export function createTeacherLinkMic(live: LivecastRTCUtils, imHandler: ImHandle
       ...buttons,
       alertText: name ? i18n.t(texts[0], [name]) : texts[1],
       needCancel: canComeUp,
+      comesByItself: true,
     }).then(
       () => canComeUp,
       () => false,

@@ -36,7 +36,7 @@ export const upgradeNeeded = () =>
   });
 
 /** Tells the reason. True when the person has taken the remedy, or knows that there is none. */
-export async function offerRemedy({ reason, remedy }: NoEntry): Promise<boolean> {
+export async function offerRemedy({ reason, remedy }: NoEntry, comesByItself = false): Promise<boolean> {
   const hasChoice = remedy?.later !== undefined;
   try {
     await $alertDialog({
@@ -47,6 +47,7 @@ export async function offerRemedy({ reason, remedy }: NoEntry): Promise<boolean>
       alertCancel: remedy?.later,
       needCancel: hasChoice,
       alertIcon: hasChoice,
+      comesByItself,
     });
   } catch {
     return false;
@@ -62,8 +63,14 @@ export const OUT_OF_CLASS: Record<string, string> = {
   [END_REASON.CLASS_DISBANDED]: 'KVT_Liveportal_ClassDismissSuc',
 };
 
-/** Tells why there is no lesson, or none any more; the window closes with it. Errors that aren't a `NoEntry` count as `otherwise`. */
-export async function showErrorDialog(error: unknown, otherwise = ''): Promise<void> {
+/** Tells why somebody is out of the lesson; the window closes with it. */
+export async function tellEnd(reason: NoEntry): Promise<void> {
+  await offerRemedy(reason, true);
+  closeClassroomWindow();
+}
+
+/** Tells why somebody doesn't get into the lesson; the window closes with it. Errors that aren't a `NoEntry` count as `otherwise`. */
+export async function showErrorDialog(error: unknown, otherwise: string): Promise<void> {
   const known = error instanceof NoEntry ? error : new NoEntry(otherwise);
   if (known.reason) await offerRemedy(known);
   closeClassroomWindow();
