@@ -38,6 +38,8 @@ export const MAIN_EVENTS = {
   TRAY_NOTICE: channel<[notice: TrayNotice]>('tray-notice', MAIN_WINDOW),
   /** The person is reading the chat at this path. */
   CHAT_READ: channel<[path: string]>('chat-read', MAIN_WINDOW),
+  /** Asks the person where to save what the page has at the address, under this name. Ends when that is done, or given up. */
+  SAVE_AS: channel<[address: string, name: string], void>('save-as', [...MAIN_WINDOW, WINDOW_KIND.CLASSROOM]),
   OPEN_SOURCE_NOTICE: channel('open-source-notice', MAIN_WINDOW),
   /** Fails where the desktop can't open it. */
   OPEN_EXTERNALLY: channel<[address: string], void>('open-externally', PERSON_WINDOWS),

@@ -7,6 +7,9 @@ import { loginCommand } from './startCommand';
 export function installEventHandler(app: Application): void {
   const { messages } = app.runtime;
   messages.answer(MAIN_EVENTS.OPEN_EXTERNALLY, (_sender, address) => app.runtime.openExternally(address));
+  messages.answer(MAIN_EVENTS.SAVE_AS, async ({ window }, address, name) => {
+    await window.askForPlace(name, address);
+  });
   messages.on(MAIN_EVENTS.EXIT, app.quit);
   messages.answer(MAIN_EVENTS.SET_AUTOMATIC_STARTUP, (_sender, on) => app.runtime.openAtLogin(on, loginCommand()));
   messages.on(MAIN_EVENTS.OPEN_SOURCE_NOTICE, async () => {

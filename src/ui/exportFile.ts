@@ -1,9 +1,9 @@
-/** Saves bytes as a file where the person's downloads go. What file names can't hold is replaced. */
-export function exportFile(bytes: Uint8Array<ArrayBuffer>, name: string): void {
-  const link = document.createElement('a');
-  link.href = URL.createObjectURL(new Blob([bytes]));
-  link.download = name.replaceAll(/[\\/:*?"<>|]/g, '_');
-  link.click();
-  // The browser reads it after the click.
-  setTimeout(() => URL.revokeObjectURL(link.href), 60_000);
+import { MAIN_EVENTS } from '@/common/messages';
+import { runtime } from '@/platform/runtime/renderer';
+
+/** Saves bytes as a file where the person says, if they do. What file names can't hold is replaced. */
+export async function exportFile(bytes: Uint8Array<ArrayBuffer>, name: string): Promise<void> {
+  const address = URL.createObjectURL(new Blob([bytes]));
+  const saved = runtime.ask(MAIN_EVENTS.SAVE_AS, address, name.replaceAll(/[\\/:*?"<>|]/g, '_'));
+  await saved.finally(() => URL.revokeObjectURL(address));
 }

@@ -8,8 +8,7 @@ import { moveInto } from '../../files/main/freeFile';
 import type { Session } from './devtools';
 import type { RuntimeLog } from './types';
 
-/** The address of the empty file tells which question it belongs to. */
-const DOWNLOAD_EMPTY = `function (address, name) {
+const DOWNLOAD = `function (address, name) {
   const link = document.createElement('a');
   link.href = address;
   link.download = name;
@@ -49,9 +48,11 @@ export class Downloads {
     this.#saveUnasked();
   }
 
-  /** The place that the person chooses for a file of this name, where an empty one lies then; nothing when they cancel. */
-  async ask(page: Session, name: string): Promise<string | undefined> {
-    const address = `data:application/octet-stream;question=${randomUUID()},`;
+  /**
+   * The place that the person chooses for a file of this name, where an empty one lies then, or what the page has at the address;
+   * nothing when they cancel. The address tells which question a download belongs to.
+   */
+  async ask(page: Session, name: string, address = `data:application/octet-stream;question=${randomUUID()},`): Promise<string | undefined> {
     let answer!: Question['answer'];
     const answered = new Promise<string | undefined>((resolve) => (answer = resolve));
     const question = { address, answer };
@@ -60,7 +61,7 @@ export class Downloads {
       if (!this.options.headless) {
         await this.browser.send('Browser.setDownloadBehavior', { behavior: 'default', eventsEnabled: true });
       }
-      await page.call(DOWNLOAD_EMPTY, address, name);
+      await page.call(DOWNLOAD, address, name);
       return await answered;
     } finally {
       this.#questions.delete(question);

@@ -286,7 +286,9 @@ test.runIf(process.platform === 'linux')('downloads take the place of no file in
   await run(window, `Object.assign(document.createElement('a'), { href: 'data:,text', download: 'a.txt' }).click()`);
   await eventually(() => expect(readFileSync(join(downloads, 'a.txt'), 'utf8')).toBe('text'));
   expect(await window.askForPlace('a.txt')).toBe(join(downloads, 'a(1).txt'));
-  expect(readdirSync(downloads).sort()).toEqual(['a(1).txt', 'a.txt']);
+  const address = await run<string>(window, `URL.createObjectURL(new Blob(['list']))`);
+  expect(readFileSync((await window.askForPlace('a.txt', address))!, 'utf8')).toBe('list');
+  expect(readdirSync(downloads).sort()).toEqual(['a(1).txt', 'a(2).txt', 'a.txt']);
   vi.unstubAllEnvs();
 });
 

@@ -144,10 +144,10 @@ export interface AppWindow {
    */
   findPicked(name: string): Promise<string[]>;
   /**
-   * Asks the person where to save a file. An empty one lies at that place then; nothing when they cancel. Without a
-   * screen it is their Downloads folder.
+   * Asks the person where to save a file. An empty one lies at that place then, or what the page has at the address; nothing
+   * when they cancel. Without a screen it is their Downloads folder.
    */
-  askForPlace(fileName: string): Promise<string | undefined>;
+  askForPlace(fileName: string, address?: string): Promise<string | undefined>;
   /** Lays a page of another host over the window's own. It goes when that page is loaded again. */
   openFrame(options: FrameOptions): Promise<Frame>;
 }

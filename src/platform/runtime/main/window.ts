@@ -445,8 +445,8 @@ export class BrowserWindow implements AppWindow {
     return paths;
   }
 
-  askForPlace(fileName: string): Promise<string | undefined> {
-    return this.host.downloads.ask(this.#openSession(), fileName);
+  askForPlace(fileName: string, address?: string): Promise<string | undefined> {
+    return this.host.downloads.ask(this.#openSession(), fileName, address);
   }
 
   #openSession(): Session {

@@ -152,7 +152,7 @@ export function createCallRoll() {
         const refusal = refusalIn(data);
         if (!refusal) {
           told('success');
-          exportFile(data, name);
+          await exportFile(data, name);
           return;
         }
         told(refusal.result);
