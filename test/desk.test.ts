@@ -176,6 +176,10 @@ test('the full certification takes real pictures, and a review', async () => {
 
   const [front, back] = ['Upload photo side of ID card', 'Upload back side of ID card'] as const;
   await choose(omar, front, photo);
+  // In a large window there is something beside the dialog. It can be pressed, and leaves alone what is filled in.
+  await omar.main.setViewport({ width: 1600, height: 900 });
+  await wantCourse(omar);
+  await omar.main.waitForFunction(() => document.activeElement?.matches('.settle-in'));
   await choose(omar, back, await file('text.jpg', 'a text'));
   await says(omar, 'Unable to use this image. Please choose another one.');
   await choose(omar, back, await file('large.png', '\x89PNG', 11 * 1024 * 1024));
