@@ -29,6 +29,7 @@ export function courseList(loaded: () => void) {
   const query = shallowRef<Query>({ text: '', status: 0 });
   const courses = shallowRef<SeriesInfo[]>([]);
   const total = ref(0);
+  /** Nothing shows yet of what the person wants to see. */
   const isLoading = ref(false);
   const isLoadingMore = ref(false);
   /** Why something is missing, as the key of a text; empty while all has come that was asked for. */
@@ -37,6 +38,7 @@ export function courseList(loaded: () => void) {
   const begin = turns();
   /** None while the courses are still those of the last query. */
   let pages = 0;
+  let isReloading = false;
 
   const request = (pageIndex: number) => {
     const { text, status } = query.value;
@@ -57,10 +59,11 @@ export function courseList(loaded: () => void) {
   /** Ends with "overtaken" where a newer request has taken its place. */
   async function reload(): Promise<Page | 'overtaken' | undefined> {
     const isCurrent = begin();
-    isLoading.value = true;
+    isReloading = true;
+    isLoading.value = !pages;
     const { last, all, count } = await fetchPages();
     if (!isCurrent()) return 'overtaken';
-    isLoading.value = isLoadingMore.value = false;
+    isReloading = isLoading.value = isLoadingMore.value = false;
     trouble.value = troubleOf(last);
     if (succeeded(last)) {
       pages = count;
@@ -92,7 +95,7 @@ export function courseList(loaded: () => void) {
   }
 
   async function loadMore(): Promise<void> {
-    if (isLoading.value || isLoadingMore.value || !hasMore.value) return;
+    if (isReloading || isLoadingMore.value || !hasMore.value) return;
     const isCurrent = begin();
     isLoadingMore.value = true;
     const page = await request(pages).catch(() => undefined);
