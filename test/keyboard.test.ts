@@ -1,12 +1,13 @@
+import type { Page } from 'puppeteer-core';
 import { expect, test, vi } from 'vitest';
 import { READY_MADE_PASSWORD } from '../service/record';
-import type { Client } from './support/client';
-import { World } from './support/world';
+import { LessonWorld } from './support/lessonWorld';
+import { reads } from './support/waiting';
 
-const world = new World();
+const world = new LessonWorld();
 
-const focused = ({ main }: Client) =>
-  main.evaluate(() => {
+const focused = (page: Page) =>
+  page.evaluate(() => {
     const element = document.activeElement!;
     // A list and a question pass it on at once.
     if (element.matches('body, [role="list"], [role="dialog"], [role="dialog"] *:not(button)')) return '';
@@ -14,14 +15,14 @@ const focused = ({ main }: Client) =>
   });
 
 /** The focus is there without anybody's doing. */
-const begins = (client: Client, name: string) => vi.waitFor(async () => expect(await focused(client)).toBe(name), 20_000);
+const begins = ({ main }: { main: Page }, name: string) => vi.waitFor(async () => expect(await focused(main)).toBe(name), 20_000);
 
 /** Goes to something with the Tab key, as far as that leads. */
-async function goTo(client: Client, name: string, back = false): Promise<void> {
-  const { keyboard } = client.main;
+async function goTo({ main }: { main: Page }, name: string, back = false): Promise<void> {
+  const { keyboard } = main;
   if (back) await keyboard.down('Shift');
-  for (let steps = 0; !(await focused(client)).includes(name); steps++) {
-    if (steps === 30) throw new Error(`The Tab key doesn't lead to "${name}", but to "${await focused(client)}".`);
+  for (let steps = 0; !(await focused(main)).includes(name); steps++) {
+    if (steps === 30) throw new Error(`The Tab key doesn't lead to "${name}", but to "${await focused(main)}".`);
     await keyboard.press('Tab');
   }
   if (back) await keyboard.up('Shift');
@@ -61,7 +62,7 @@ test('who works by keyboard alone signs in, writes, and deletes a chat only afte
   await goTo(client, 'Hello', true);
   for (const answer of ['CANCEL', 'CANCEL', 'DELETE']) {
     // A question that is answered gives the focus back.
-    await vi.waitFor(async () => expect(await focused(client)).toContain('Hello'), 10_000);
+    await vi.waitFor(async () => expect(await focused(client.main)).toContain('Hello'), 10_000);
     await keyboard.down('Shift');
     await keyboard.press('F10');
     await keyboard.up('Shift');
@@ -77,4 +78,57 @@ test('who works by keyboard alone signs in, writes, and deletes a chat only afte
     await keyboard.press('Enter');
   }
   await vi.waitFor(async () => expect(await client.main.$$eval('.conversation', (rows) => rows.length)).toBe(0), 10_000);
+});
+
+test('a tutor plans a lesson without the mouse, holds it and ends it', async () => {
+  const client = await world.signedIn('lena', 'Lena Brook', { colour: [255, 0, 0], tone: 500 });
+  const { keyboard } = client.main;
+  const begun = (page: Page, place: string) => page.waitForFunction((selector) => document.activeElement?.matches(selector), {}, place);
+  const press = async (page: Page, name: string, back = false) => {
+    await goTo({ main: page }, name, back);
+    await page.keyboard.press('Enter');
+  };
+  await begins(client, 'Search');
+  await press(client.main, 'Desk', true);
+  await press(client.main, 'Online classroom');
+  await client.see('button', 'Create course');
+  await press(client.main, 'Create course');
+  await begun(client.main, '[role=menuitem]');
+  await keyboard.press('Enter');
+  await begun(client.main, '.el-dialog input');
+  await keyboard.type('Physics');
+  await keyboard.press('Tab');
+  await keyboard.press('ArrowRight');
+  await keyboard.press('Enter');
+  await begins(client, 'Create lesson');
+  await keyboard.press('Enter');
+  await begun(client.main, '.el-dialog input');
+  for (const text of [' 1', new Date(Date.now() + 24 * 60 * 60_000).toLocaleDateString('en-US'), '11:00', '12:00']) {
+    await keyboard.type(text);
+    await keyboard.press('Tab');
+  }
+  await begun(client.main, '[role=switch]');
+  // Space is for the switch, Enter for the form.
+  await keyboard.press('Space');
+  await client.main.waitForSelector('[role=switch][aria-checked=true]');
+  await keyboard.press('Space');
+  await keyboard.press('Enter');
+  await begins(client, 'Create another');
+  await press(client.main, 'Done', true);
+  await press(client.main, 'Physics 1');
+  await client.see('heading', 'Lesson info');
+  await reads(client.main, 'Record lessonNo');
+
+  await press(client.main, 'Course', true);
+  await press(client.main, 'Drawing', true);
+  await press(client.main, 'Start lesson');
+  const lesson = await client.window('/classroomWindow');
+  await client.see('button', 'Camera', lesson);
+  for (const answer of ['Cancel', 'OK']) {
+    await press(lesson, 'Leave');
+    await press(lesson, 'End lesson');
+    await begins({ main: lesson }, 'Cancel');
+    await press(lesson, answer);
+  }
+  await client.see('heading', 'Lesson stats');
 });

@@ -27,6 +27,12 @@ export function plannedIn({ liveName, liveDate, startTime, endTime, playBack }: 
   };
 }
 
+/** Where the choice of the end begins: an hour after the start, if the day is that long. */
+export function proposedEnd(startTime: string): string {
+  const [hour, minute] = startTime.split(':');
+  return hour === '23' ? '23:59' : `${String(Number(hour) + 1).padStart(2, '0')}:${minute}`;
+}
+
 /** Why the lesson can't take place then, as the key of a text. `courseEnd`: the last day on which there are lessons. */
 export function timeFault({ startTime, endTime }: SectionPlan, courseEnd: string): string | undefined {
   if (endTime <= startTime || Date.parse(startTime) < Date.now()) return 'KVT_Input_StartTimeMoreThanEndTime';
