@@ -119,12 +119,17 @@ test('a draft is kept without what belongs to the course that it was made from, 
   expect(again.id).toBe(draft.id);
   expect((await omar.change('DELETE', `${SCHOOL}/series/draft/${draft.id}`)).result.resultCode).toBe(NOT_ALLOWED);
 
-  const publish = (change: object) => lena.post(`${SCHOOL}/series/draft/publish`, { ...again, ...change });
+  const publish = (change: object) => lena.post<Saved>(`${SCHOOL}/series/draft/publish`, { ...again, ...change });
   expect((await publish({ sectionList: [lesson(1), lesson(-5)] })).result.resultCode).toBe(NOT_ALLOWED);
   expect(await listed(lena)).toEqual([]);
-  expect((await publish({})).result.resultCode).toBe(0);
+  const { result, data: published } = await publish({ endTime: day(0), sectionList: [lesson(1), lesson(50)] });
+  expect(result.resultCode).toBe(0);
   expect(await listed(lena)).toEqual(['Chess for all']);
   expect((await lena.get<{ data: object[] }>(`${SCHOOL}/series/drafts`)).data).toEqual([]);
+  // Its end is before a lesson, and stays.
+  for (const [change, code] of [[{ name: 'Chess for some' }, 0], [{ endTime: day(1) }, NOT_ALLOWED]] as const) {
+    expect((await lena.change('PUT', `${SCHOOL}/series/${published.id}`, { ...published, ...change })).result.resultCode).toBe(code);
+  }
 });
 
 test('what a tutor sends again because the answer was lost is done once', async () => {

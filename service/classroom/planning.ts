@@ -78,9 +78,10 @@ export const planningOperations: Operations = {
   [`PUT ${SCHOOL}/series/:id`](call) {
     const { school, userId } = call;
     mustBeTutor(call);
-    const { id } = ownCourse(call, call.text('id'));
+    const { id, lastDay } = ownCourse(call, call.text('id'));
     const plan = coursePlan(call, call.fields);
-    if (!school.lessons.of(id).every((lesson) => isWithin(lesson, plan))) {
+    // A draft may have been published with lessons after its end.
+    if (plan.lastDay !== lastDay && !school.lessons.of(id).every((lesson) => isWithin(lesson, plan))) {
       throw new Refusal(RESULT_CODE.NOT_ALLOWED, 'Some lesson is later than the end');
     }
     school.courses.change(id, plan);
