@@ -189,7 +189,8 @@ it('a guest waits until the host lets her in; one who is denied reads so, and st
   const { conferenceId, conferenceSettings } = meeting!;
 
   await mei.click('button', 'Join');
-  await (await mei.see('textbox', 'Please enter the Meeting ID')).type(conferenceId);
+  // In groups, as people tell it.
+  await (await mei.see('textbox', 'Please enter the Meeting ID')).type(conferenceId.replaceAll(/(?<=^(.{3})+)/g, ' '));
   await mei.click('button', 'JOIN');
   await (await mei.see('textbox', 'Enter meeting PIN')).type(conferenceSettings.participantCode);
   await mei.click('button', 'JOIN');
