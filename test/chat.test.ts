@@ -87,7 +87,7 @@ test('people write to each other, read back after a restart, and find what they 
   expect(await readBack(again)).toEqual([...texts, 'an <b>answer</b>']);
 });
 
-test('a text that the service never took turns failed, and comes once when it is sent again', async () => {
+test('texts that the service never took turn failed where they were written, and come once when they are sent again', async () => {
   const [lena, omar] = await Promise.all([startWith(world, 'lena'), startWith(world, 'omar')]);
   await openChat(omar, 'Lena Brook');
   await openChat(lena, 'Omar Fields');
@@ -96,14 +96,20 @@ test('a text that the service never took turns failed, and comes once when it is
 
   const startAgain = await world.stopService();
   await write(lena, 'second');
-  const retry = await lena.see('button', 'Retry');
+  await write(lena, 'lost');
+  await until(async () => expect(await lena.main.$$('aria/Retry[role="button"]')).toHaveLength(2));
   await startAgain();
-  await until(async () => expect(await lena.main.$('[role="status"]')).toBeNull());
-  await retry.press('Enter');
-  await until(async () => expect(await lena.main.$('aria/Retry[role="button"]')).toBeNull());
+  for (const { main } of [lena, omar]) await until(async () => expect(await main.$('[role="status"]')).toBeNull());
+  await write(omar, 'answer');
+  await until(async () => expect(await read(lena)).toEqual(['first', 'second', 'lost', 'answer']));
+  await (await lena.see('button', 'Retry')).press('Enter');
+  await until(async () => expect(await lena.main.$$('aria/Retry[role="button"]')).toHaveLength(1));
+  // Who clicks the chat where they are writes there, too.
+  await lena.main.click('.conversation > button', { count: 2 });
   await write(lena, 'third');
   await until(async () => expect((await read(omar)).at(-1)).toBe('third'));
-  expect(await read(omar)).toEqual(['first', 'second', 'third']);
+  expect(await read(omar)).toEqual(['first', 'answer', 'second', 'third']);
+  expect(await read(lena)).toEqual(['first', 'lost', 'answer', 'second', 'third']);
 });
 
 test('a refused privacy choice goes back and is told, and leaves the others alone', async () => {

@@ -75,6 +75,19 @@ describe('delivery', () => {
     expect(omar.texts).toHaveLength(301);
   });
 
+  test('numbers go with the time of day, so that clients have room between them, and rise even if clocks go back', async () => {
+    const [lena, omar] = [open('lena'), open('omar')];
+    const now = Date.now();
+    for (const time of [now + 60_000, now, now + 120_000]) {
+      vi.spyOn(Date, 'now').mockReturnValue(time);
+      const id = lena.send(String(time), omar.userId);
+      await soon(() => expect(lena.acknowledged.get(id)).toBe(1));
+      vi.restoreAllMocks();
+    }
+    await soon(() => expect(omar.received).toHaveLength(3));
+    expect(omar.received.map(({ seq }) => seq)).toEqual([now + 60_000, now + 60_001, now + 120_000]);
+  });
+
   test('messages missed come first, in order over all chats', async () => {
     const [lena, mei] = [open('lena'), open('mei')];
     let omar = open('omar');

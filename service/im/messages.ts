@@ -67,8 +67,8 @@ export class Messages {
     this.#insert = database
       .prepare<[object], number>(
         `INSERT INTO im_message
-           (id, sender_id, device_id, chat_type, receiver_id, conversation, preseq, time, body, retracts)
-         VALUES (@id, @from, @deviceId, @chatType, @to, @conversation,
+           (seq, id, sender_id, device_id, chat_type, receiver_id, conversation, preseq, time, body, retracts)
+         VALUES (MAX(@time, (SELECT COALESCE(MAX(seq), 0) + 1 FROM im_message)), @id, @from, @deviceId, @chatType, @to, @conversation,
            (SELECT COALESCE(MAX(seq), 0) FROM im_message WHERE conversation = @conversation), @time, @body, @retracts)
          RETURNING seq`,
       )

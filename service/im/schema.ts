@@ -3,9 +3,11 @@ import { applySchema } from '../record/schema';
 
 /**
  * `im_message` keeps what was sent, `im_inbox` whom it is for: who was in a group at the time, the sender's own other
- * devices too. Numbers rise over everything and begin at the time of day: clients keep the last one they saw, and a
- * service that has lost its record must not fall behind it. A recalled message stays, empty, so that its id is known.
- * `im_notice` holds one row for equal notices, at the place of the newest: each only says what to fetch anew.
+ * devices too. Numbers rise over everything and go with the time of day: clients keep the last one they saw, and a
+ * service that has lost its record must not fall behind it. Between two messages there is room for those that a client
+ * couldn't send. A recalled message stays, empty, so that its id is known.
+ * `im_notice` holds one row for equal notices, at the place of the newest: each only says what to fetch anew. Its numbers
+ * only begin at the time of day.
  */
 const SCHEMA = `
 CREATE TABLE IF NOT EXISTS im_message (
@@ -61,12 +63,10 @@ CREATE TABLE IF NOT EXISTS im_notice_fetched (
 
 export function prepareTables(database: Database): void {
   applySchema(database, SCHEMA);
-  for (const table of ['im_message', 'im_notice']) {
-    database
-      .prepare(
-        `INSERT INTO sqlite_sequence (name, seq) SELECT @table, @now
-         WHERE NOT EXISTS (SELECT 1 FROM sqlite_sequence WHERE name = @table)`,
-      )
-      .run({ table, now: Date.now() });
-  }
+  database
+    .prepare(
+      `INSERT INTO sqlite_sequence (name, seq) SELECT 'im_notice', ?
+       WHERE NOT EXISTS (SELECT 1 FROM sqlite_sequence WHERE name = 'im_notice')`,
+    )
+    .run(Date.now());
 }

@@ -289,6 +289,18 @@ test('what comes from outside stays data', async () => {
   await expect(database.queryUsersBy('constructor' as 'user_id', '9')).rejects.toThrow('no column');
 });
 
+test('what was written after a message and isn’t sent stays behind it when the server numbers that one', async () => {
+  const database = start();
+  await database.init('1');
+  const rows = [[1, 2], [2, 1], [3, 3], [4, 3], [5, 2]] as const;
+  await database.insertMessages(rows.map(([seq, sendMsgStatus]) => ({ ...text('9', seq), sendMsgStatus })));
+  await database.insertMessages([{ ...text('8', 3), sendMsgStatus: 3 }]);
+  await database.setSendStatus({ msgid: '9-2', status: 2, seq: '70' });
+  const page = await database.queryMessagesBefore('9', 9);
+  expect(page.reverse().map((row) => [row.msg_id, row.seq])).toEqual([['9-1', '1'], ['9-5', '5'], ['9-2', '70'], ['9-3', '71'], ['9-4', '71']]);
+  expect(await database.queryMessagesByIds(['8-3'])).toMatchObject([{ seq: 3 }]);
+});
+
 test('a send state changes only what it should', async () => {
   const database = start();
   await database.init('1');
@@ -301,8 +313,8 @@ test('a send state changes only what it should', async () => {
   const rows = await database.queryMessagesByIds(['9-1', '9-2', '9-3']);
   expect(rows.map((row) => [row.msg_id, row.send_msg_status, row.seq])).toEqual([
     ['9-1', 2, 70],
-    ['9-2', 2, 2],
-    ['9-3', 3, 3],
+    ['9-2', 2, 71],
+    ['9-3', 3, 71],
   ]);
   expect(rows[0]!.msg_date).toBeGreaterThan(1e12);
   expect(rows[1]!.msg_date).toBe(6);

@@ -2,14 +2,25 @@ import type { DbUpdate } from '../../common/database';
 import { GROUP_INFO, type Value } from '../../common/databaseRecords';
 import { update, type Statements } from './statements';
 
+/** The server has numbered a message: what was written after it and isn't sent gets the number behind. */
+const STAY_BEHIND = `
+  WITH sent AS (SELECT user_id, seq, _id, CAST(? AS INTEGER) AS number FROM t_message WHERE msg_id = ?)
+  UPDATE t_message SET seq = number + 1 FROM sent
+  WHERE t_message.user_id = sent.user_id AND (t_message.seq, t_message._id) > (sent.seq, sent._id) AND t_message.seq <= number
+    AND send_msg_status IN (1, 3)`;
+
 export const dbUpdate: Statements<DbUpdate> = {
-  setSendStatus: (db, { msgid, status, seq, sendedTime = Date.now() }) =>
-    update(
-      db,
-      't_message',
-      { send_msg_status: status, msg_date: sendedTime, ...(seq ? { seq } : {}) },
-      { msg_id: msgid },
-    ),
+  setSendStatus(db, { msgid, status, seq, sendedTime = Date.now() }) {
+    db.transaction(() => {
+      if (seq && status === 2) db.run(STAY_BEHIND, seq, msgid);
+      update(
+        db,
+        't_message',
+        { send_msg_status: status, msg_date: sendedTime, ...(seq ? { seq } : {}) },
+        { msg_id: msgid },
+      );
+    });
+  },
   failAllSending: (db) => db.run('UPDATE t_message SET send_msg_status = 3 WHERE send_msg_status = 1'),
   failIfSending: (db, msgId) =>
     db.run('UPDATE t_message SET send_msg_status = 3 WHERE send_msg_status = 1 AND msg_id = ?', msgId),

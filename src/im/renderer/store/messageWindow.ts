@@ -2,6 +2,7 @@ import { ref, shallowReactive, shallowRef } from 'vue';
 import type { ChatType } from '@/platform/im/common/types';
 import type { MessageDatabase, MessageInsert, PageRow } from '../../common/database';
 import { MESSAGE } from '../../common/databaseRecords';
+import { SEND_MSG_STATUS } from '../../common/messageValues';
 import { compareSeq, nextSeq } from '../../common/sequence';
 import type { Chat } from '../session';
 
@@ -24,6 +25,7 @@ export class MessageWindow implements Chat {
   readonly hasMore = ref(false);
   #oldest?: Pick<PageRow, 'seq' | '_id'>;
   #reading?: Promise<void>;
+  #isRead = false;
   /** What happened during a read: its rows are from before that. */
   #meanwhile?: (() => void)[];
 
@@ -43,10 +45,10 @@ export class MessageWindow implements Chat {
     return this.messages.value.find(({ msg_id }) => msg_id === messageId);
   }
 
-  /** The place after the last message; nothing while there is none. */
+  /** The place after the last message; nothing until the chat has been read. */
   get nextSeq(): string | undefined {
     const last = this.messages.value.findLast(({ seq }) => seq !== null);
-    return last && nextSeq(last.seq);
+    return last || this.#isRead ? nextSeq(last?.seq) : undefined;
   }
 
   /** Gives up all but the newest ones. The others can be read again. */
@@ -77,6 +79,18 @@ export class MessageWindow implements Chat {
     if (message.seq !== seq) this.add(message);
   }
 
+  /** The server has numbered a message. What was written after it and isn't sent stays behind it. */
+  sent(messageId: string, seq: string): void {
+    this.#meanwhile?.push(() => this.sent(messageId, seq));
+    const messages = this.messages.value;
+    const at = messages.findIndex(({ msg_id }) => msg_id === messageId);
+    if (at < 0) return;
+    const behind = messages.slice(at + 1).filter((each) => isUnsent(each) && !(compareSeq(each.seq, seq) > 0));
+    messages[at]!.seq = seq;
+    for (const each of behind) each.seq = nextSeq(seq);
+    this.add(messages[at]!, ...behind);
+  }
+
   remove(messageId: string): void {
     this.#meanwhile?.push(() => this.remove(messageId));
     this.messages.value = this.messages.value.filter(({ msg_id }) => msg_id !== messageId);
@@ -91,12 +105,18 @@ export class MessageWindow implements Chat {
       const held = new Set(this.messages.value.map(({ msg_id }) => msg_id));
       const older = page.filter(({ msg_id }) => !held.has(msg_id)).map((row) => shallowReactive(row));
       this.messages.value = [...older.reverse(), ...this.messages.value];
+      this.#isRead = true;
+      // Those that were written before the last number was known.
+      for (const message of this.messages.value) message.seq ??= this.nextSeq!;
     } finally {
       this.#meanwhile = undefined;
     }
     for (const happen of meanwhile) happen();
   }
 }
+
+const isUnsent = ({ send_msg_status }: ChatMessage) =>
+  send_msg_status === SEND_MSG_STATUS.SEND_ING || send_msg_status === SEND_MSG_STATUS.SEND_FAIL;
 
 function place(messages: ChatMessage[], message: ChatMessage): void {
   let at = messages.length;

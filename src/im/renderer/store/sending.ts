@@ -182,7 +182,8 @@ export function sending(list: ConversationList, chats: OpenChat, social: SocialL
     expectNoAnswer(msgId);
     const status = result === SENT ? SEND_MSG_STATUS.SEND_SUCCESS : SEND_MSG_STATUS.SEND_FAIL;
     for (const window of chats.windows()) {
-      window.change(msgId, () => ({ send_msg_status: status, msg_date: sendedTime, ...(seq && { seq: String(seq) }) }));
+      window.change(msgId, () => ({ send_msg_status: status, msg_date: sendedTime }));
+      if (seq) window.sent(msgId, String(seq));
     }
     // Somebody else's message may have an earlier number and still come later.
     const conversation = seq && list.conversationListSpec.value.find((each) => each.msgId === msgId);
