@@ -160,6 +160,10 @@ test('whatever closes gives the cursor back: to the box of the chat, or to the d
   await isOn('Mei Rivers');
   await keyboard.press('Escape');
   await until(async () => expect(await typed(lena)).toBe(''));
+  await lena.click('button', 'Group settings');
+  await isOn('Group settings');
+  await lena.main.click('.conversation > button');
+  await until(async () => expect(await typed(lena)).toBe(''));
 
   await keyboard.type('Look');
   const [chooser] = await Promise.all([

@@ -122,7 +122,10 @@ async function show() {
   bridge.enableAction('gohome', addressOf('list', { groupId: values.groupId }));
   const hasCome = await attempt(async () => {
     const content = await (views[view] ?? views.list)(values);
-    if (turn === turns) main.replaceChildren(...content);
+    if (turn !== turns) return;
+    main.replaceChildren(...content);
+    // Who has pressed a button here goes on at once.
+    if (document.hasFocus()) main.querySelector('input[required]:not([type=radio])')?.focus();
   });
   if (!hasCome) setTimeout(() => turn === turns && show(), PAUSE);
 }
