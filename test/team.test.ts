@@ -3,6 +3,7 @@ import { expect, test } from 'vitest';
 import { startWith, until } from './support/chat';
 import type { Client } from './support/client';
 import { clickOn, overwrite } from './support/clickOn';
+import { signOut } from './support/signIn';
 import { World } from './support/world';
 
 const world = new World();
@@ -85,4 +86,19 @@ test('a team has a notice and votes beside its chat', async () => {
   await lena.click('button', 'Back to first page');
   await lena.see('button', 'New vote', hers);
   await lena.see('heading', 'Votes');
+
+  // Whoever signs out loses nothing of the notice, either, unless they want to.
+  await (await lena.see('button', 'Group settings')).press('Enter');
+  await lena.click('button', 'Group notice');
+  await until(async () => expect(await lena.main.$eval('.group-notice textarea', ({ value }) => value)).toBe('Bring boots and gloves'));
+  await lena.main.keyboard.type(' and hats');
+  world.service.control.fault({ path: '/', method: 'client.updateGroupTodo', status: 500, times: 1 });
+  await lena.click('button', 'Lena Brook');
+  await lena.click('button', 'LOG OUT');
+  await lena.main.waitForSelector('text/The draft will be discarded if you exit without saving it. Exit anyway?');
+  await lena.click('button', 'CANCEL');
+  await signOut(lena, 'Lena Brook');
+  await (await omar.see('button', 'Group settings')).press('Enter');
+  await omar.click('button', 'Group notice');
+  await omar.main.waitForSelector('text/Bring boots and gloves and hats');
 });

@@ -2,24 +2,37 @@ import { onScopeDispose, watch } from 'vue';
 import { UNSAVED_WORK } from '@/common/unsavedWork';
 import { stateStore } from '@/framework/renderer';
 
-let ask: (() => Promise<boolean>) | undefined;
+interface Keeper {
+  isUnsaved(): boolean;
+  mayGo(): Promise<boolean>;
+}
 
-/** For whoever keeps work that isn't saved: `mayGo` asks the person before they sign out or end the application. */
+const keepers = new Set<Keeper>();
+
+/**
+ * For whoever keeps work that isn't saved. Before the person signs out or ends the application, `mayGo` saves it or asks them;
+ * false where they stay.
+ */
 export function useUnsavedWork(isUnsaved: () => boolean, mayGo: () => Promise<boolean>): void {
-  const tell = (isThere: boolean) => stateStore().setItem(UNSAVED_WORK, isThere);
-  ask = mayGo;
+  const keeper = { isUnsaved, mayGo };
+  const tell = () => stateStore().setItem(UNSAVED_WORK, [...keepers].some((each) => each.isUnsaved()));
+  keepers.add(keeper);
   watch(isUnsaved, tell, { immediate: true });
   onScopeDispose(() => {
-    ask = undefined;
-    tell(false);
+    keepers.delete(keeper);
+    tell();
   });
+}
+
+async function askAll(): Promise<boolean> {
+  for (const keeper of keepers) if (keeper.isUnsaved() && !(await keeper.mayGo())) return false;
+  return true;
 }
 
 let answer: Promise<boolean> | undefined;
 
 /** Whether the person can go: nothing is lost by that, or they give it up. However often they want to, they are asked once. */
 export function mayLoseWork(): Promise<boolean> {
-  const isLost = stateStore().getItem(UNSAVED_WORK) && ask;
-  answer ??= Promise.resolve(!isLost || isLost()).finally(() => (answer = undefined));
+  answer ??= askAll().finally(() => (answer = undefined));
   return answer;
 }

@@ -1,6 +1,7 @@
 import { defineStore } from 'pinia';
 import { ref, shallowReactive, shallowRef } from 'vue';
 import type { TeamServiceItem } from '@/common/offers/team';
+import { changedNotices } from './services/changedNotices';
 
 /** So many groups' copies are kept. */
 const MOST_COPIES = 200;
@@ -26,8 +27,7 @@ export const useTeamStore = defineStore('teamservices', () => {
   const organizationInfo = shallowRef<readonly { orgId: string; orgName: string }[]>([]);
   const teamInfolist = copies();
   const bubbleData = copies();
-  /** What became of groups' notices without the service having it, by group. */
-  const unsavedNotices = new Map<string, string>();
+  const unsavedNotices = changedNotices();
   return {
     csrfToken,
     organizationInfo,
