@@ -68,6 +68,7 @@ test('a tutor makes a class and fills it; a student finds it by its number, join
   await mei.click('link', `Find class ${number}`);
   await mei.click('button', 'JOIN');
   await mei.see('heading', 'Members (3)');
+  await lena.see('heading', 'Members (3)');
   await mei.see('heading', 'Chess');
   await mei.click('button', 'Messages');
   await says(mei, 'Chess');

@@ -120,7 +120,7 @@ declare module '@/framework/common/events' {
     /** The page of chats is there, and what it knows of groups with it. */
     'regist-group-service': [groups: GroupService];
 
-    /** The person is in another group or class than before, or in one less, or one has another name. */
+    /** The person is in another group or class than before, or in one less, or one has another name or other members. */
     'groups-changed': [];
     /** Several logins to the message server have failed in a row. */
     'network-broken': [];

@@ -7,9 +7,9 @@ const getClassList = vi.hoisted(() => vi.fn());
 vi.mock('../../server/api', () => ({ api: { getClassList } }));
 
 /** Each class has the letter of its group. */
-const answer = (groups: string) => ({
+const answer = (groups: string, role = 'student') => ({
   result: { resultCode: 0 },
-  classItems: [...groups].map((groupId) => ({ groupId, classId: groupId, className: groupId, totalMemberCount: 1, role: 'student' })),
+  classItems: [...groups].map((groupId) => ({ groupId, classId: groupId, className: groupId, totalMemberCount: 1, role })),
 });
 
 const later = () => {
@@ -42,6 +42,10 @@ test('a class that was just joined is selected, whatever is heard of the others 
   getClassList.mockResolvedValueOnce(answer('dcb'));
   await list.follow();
   expect(list.selected.value).toBe(open);
+  // The class is the person's own now.
+  getClassList.mockResolvedValueOnce(answer('dcb', 'creator'));
+  await list.follow();
+  expect(list.selected.value).toMatchObject({ groupId: 'c', role: 'creator' });
   getClassList.mockResolvedValueOnce(answer('db'));
   await list.follow();
   expect(list.selected.value?.groupId).toBe('d');

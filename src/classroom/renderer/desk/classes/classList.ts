@@ -61,7 +61,7 @@ export function classList() {
     if (!succeeded(answer)) return;
     all.value = answer.classItems ?? [];
     const next = classes.value.find((item) => item.groupId === wanted) ?? classes.value[0];
-    const isOpen = next?.groupId === selected.value?.groupId && next?.className === selected.value?.className;
+    const isOpen = (['groupId', 'className', 'role'] as const).every((key) => next?.[key] === selected.value?.[key]);
     if (!isOpen) select(next);
   }
 

@@ -1,5 +1,6 @@
 import type { GroupListItem } from '@/common/offers/im';
 import { serial } from '@/common/serial';
+import { eventBus } from '@/framework/common/events';
 import { scopedLogger } from '@/framework/common/logger';
 import { GONE, GROUP_TYPE } from '../../../common/messageValues';
 import type { SnsClient } from '../../sns/client';
@@ -74,7 +75,9 @@ export class GroupSync {
 
   /** The groups were fetched anew: those among the contacts are listed with their members. */
   async membersChanged(groupIds: ReadonlySet<string>): Promise<void> {
-    if (this.parts.store.groupList.some(({ grpID }) => groupIds.has(grpID))) await this.showStored();
+    if (!this.parts.store.groupList.some(({ grpID }) => groupIds.has(grpID))) return;
+    eventBus.emit('groups-changed');
+    await this.showStored();
   }
 
   /** Tells the store who shares a team with the user. */
