@@ -43,6 +43,17 @@ export function fillPlaceholders(
   return (isMirrored ? RIGHT_TO_LEFT : LEFT_TO_RIGHT) + filled;
 }
 
+/**
+ * Names for a text that somebody writes: where the two mix directions, the names are kept apart, and the mark, which goes
+ * before the text, says its direction. That is the one of its own first letter.
+ */
+export function keptApart(names: readonly string[], text: string): { names: string[]; mark: string } {
+  const letters = (text + names.join('')).match(/\p{L}/gu) ?? [];
+  const [isMirrored, ...others] = letters.map((letter) => TURNING.test(letter));
+  if (!names.length || !others.includes(!isMirrored)) return { names: [...names], mark: '' };
+  return { names: names.map(isolate), mark: isMirrored ? RIGHT_TO_LEFT : LEFT_TO_RIGHT };
+}
+
 /** A mark without its other half would end the isolation early, or never. */
 function isolate(value: string): string {
   let open = 0;
