@@ -11,7 +11,10 @@ function show(id) {
 function fail(form, message, field) {
   form.querySelector('[role=alert]').textContent = message;
   for (const input of form.querySelectorAll('input')) input.setAttribute('aria-invalid', String(input.name === field));
-  (form.elements[field] ?? form.querySelector('[type=submit]')).focus();
+  const place = form.elements[field] ?? form.querySelector('[type=submit]');
+  place.focus();
+  // What is typed next takes the place of what was wrong.
+  place.select?.();
 }
 
 async function send(form) {

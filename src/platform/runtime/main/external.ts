@@ -19,9 +19,9 @@ export async function openExternally(address: string): Promise<void> {
   await open(url.href);
 }
 
-/** Opens a file with the program that the system has for it. */
+/** Opens a file with the program that the system has for it; without one it is shown in its folder. */
 export async function openFile(path: string): Promise<void> {
-  await open(path);
+  await open(path).catch(() => showInFolder(path));
 }
 
 /** Shows a file among the others of its folder. */

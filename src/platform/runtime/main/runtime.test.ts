@@ -300,6 +300,10 @@ test.runIf(process.platform === 'linux')('web addresses go to the system as one 
   await eventually(() => expect(readFileSync(note, 'utf8')).toBe('https://school.example/?a=1&b=$(id);c%20d|'));
   await runtime.openFile('/tmp/a $(id).pdf');
   await eventually(() => expect(readFileSync(note, 'utf8')).toBe('/tmp/a $(id).pdf|'));
+  vi.stubEnv('DBUS_SESSION_BUS_ADDRESS', '');
+  writeFileSync(join(folder, 'xdg-open'), `#!/bin/sh\ncase $1 in *.unknown) exit 3;; esac\nprintf '%s|' "$@" > '${note}'\n`);
+  await runtime.openFile('/tmp/some/a.unknown');
+  await eventually(() => expect(readFileSync(note, 'utf8')).toBe('/tmp/some|'));
   writeFileSync(join(folder, 'xdg-open'), '#!/bin/sh\nexit 3\n');
   await expect(runtime.openFile('/tmp/a.pdf')).rejects.toThrow();
   await expect(runtime.openExternally('https://school.example')).rejects.toThrow();

@@ -404,7 +404,7 @@ export interface Runtime {
   useProxy(proxy: Promise<Proxy | undefined>): Promise<void>;
   /** Opens an address with the system's browser; `http` and `https` only. */
   openExternally(address: string): Promise<void>;
-  /** Opens a file with the program that the system has for it. */
+  /** Opens a file with the program that the system has for it; without one it is shown in its folder. */
   openFile(path: string): Promise<void>;
   /** Shows a file in the system's file manager. */
   showInFolder(path: string): Promise<void>;
