@@ -10,7 +10,7 @@ import { stageHandlers } from './stage';
 
 const LONGEST_STATE = 1000;
 
-export function describeStreams({ streams }: Lives, { room, place, server }: Guest) {
+function describeStreams({ streams }: Lives, { room, place, server }: Guest) {
   const cdnLiveInfos = room.live ? streams.describe(room.live.liveId, server, place.isTutor ? place.uid : undefined) : [];
   return { cdnLive: { cdnLiveInfos } };
 }

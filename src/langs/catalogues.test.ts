@@ -10,7 +10,9 @@ import type { Logger } from '@/framework/common/logger';
 import { loadModules } from '@/renderer/modules';
 import { createRegistry } from '@/renderer/registry';
 import { PSEUDO_LANGUAGE, type TextTable } from './catalogue';
+import { languageCountries } from './countries';
 import { i18n } from './index';
+import { LanguageList } from './languageList';
 import { pluralForm } from './plural';
 
 // Any window but the main one: that would sign in.
@@ -172,8 +174,15 @@ test.each(folders)('the texts in %s are whole and fit the English ones', (folder
       .filter(([key, fault]) => !isMeant(code, key, fault))
       .map(([key, fault]) => `${folder}${code}.json: ${key} ${fault}`),
   );
-  expect(languages.length).toBeGreaterThan(1);
+  // The names of time zones are those of the system, but in two languages.
+  const codes = folder.includes('timezones') ? ['en_US', 'zh_CN'] : LanguageList.map(({ type }) => type);
+  expect(languages.map(([code]) => code).sort()).toEqual(codes.sort());
   expect(faults).toEqual([]);
+});
+
+test('each country has one language', () => {
+  const countries = Object.values(languageCountries).flatMap((list) => list.split(' '));
+  expect(countries.filter((country, at) => countries.indexOf(country) !== at)).toEqual([]);
 });
 
 test('the pseudo-language numbers English texts, each with a number of its own', () => {

@@ -22,7 +22,7 @@ export async function setCookies(cookies: Cookies, address: string, text: string
   else await cookies.set(address, cookie);
 }
 
-export function parseSetCookie(text: string): (Cookie & { expired?: true }) | null {
+function parseSetCookie(text: string): (Cookie & { expired?: true }) | null {
   const [first, ...attributes] = text.split(';').map(splitPair);
   if (!first?.name) return null;
   const cookie: Cookie & { expired?: true } = { ...first };

@@ -31,14 +31,19 @@ export async function forSameUser<T>(userId: () => unknown, work: () => Promise<
   return outcome.value;
 }
 
+/** A reply is known by the name of its call: queries give lists, and nothing else does. */
+type NamedByReply = {
+  [Name in keyof MessageDatabase]: (...args: never[]) => Promise<Name extends `query${string}` ? unknown[] : string | object | void>;
+};
+
 /**
  * The controller's message database for a page. A call whose user has signed out meanwhile fails with `SignedOut`, so
  * that what follows it never runs for somebody else.
  */
 export function messageDatabase(service: Remote<MessageDatabase>, userId: () => unknown): MessageDatabase {
   const calls = service as unknown as Record<string, (...args: unknown[]) => Promise<unknown[]>>;
-  // Every member is a function, made from its name: only queries give lists, whose reply is the list itself.
-  return new Proxy({} as MessageDatabase, {
+  // Every member is a function, made from its name. A list is the reply itself.
+  return new Proxy({} as MessageDatabase satisfies NamedByReply, {
     get: (_, name: string) =>
       name === 'then'
         ? undefined

@@ -4,7 +4,7 @@ import { formatDisplayTime, handleNumberLocale } from '@/langs/digits';
 import { ConferenceConstants } from '../../common/constants';
 
 /** "00:09:05"; in Arabic without the leading zeros. */
-export function clockOf(milliseconds: number): string {
+function clockOf(milliseconds: number): string {
   const seconds = Math.floor(milliseconds / 1000);
   return [seconds / 3600, (seconds / 60) % 60, seconds % 60]
     .map((part) => (i18n.isArabLanguage() ? handleNumberLocale(Math.floor(part)) : formatDisplayTime(Math.floor(part))))

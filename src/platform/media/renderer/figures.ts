@@ -47,7 +47,7 @@ interface Stats {
 const share = (part: number, whole: number) => (whole > 0 ? Math.max(0, part) / whole : 0);
 
 /** What a connection has carried between two of its reports. */
-export function figuresOf(before: RTCStatsReport, now: RTCStatsReport): LinkFigures {
+function figuresOf(before: RTCStatsReport, now: RTCStatsReport): LinkFigures {
   const find = (id?: string) => (id ? (now.get(id) as Stats | undefined) : undefined);
   const all = [...now.values()] as Stats[];
   const transport = all.find(({ type }) => type === 'transport');

@@ -44,7 +44,7 @@ export function findAddresses(
 }
 
 /** Finds server addresses in the route files of an environment. */
-export class RouteClient {
+class RouteClient {
   private readonly configs = new Map<string, RouteConfig>();
   private log?: (line: string) => void;
 

@@ -7,11 +7,21 @@ import { onClassroomEvent } from '../../server/eventBus';
 import { useClassroomStore } from '../../server/store';
 import type { ImHandler } from '../live/imHandler';
 
-/** What a question asks for: a choice, a text, pictures, the visit of a page. */
-const HIDES = { select: ['text'], text: ['select'], file: ['text', 'select'], link: ['text', 'select', 'file'] } as const;
-export type Kind = keyof typeof HIDES;
+/**
+ * What a question can ask for: a choice, a text, pictures, the visit of a page. `hides`: the questions whose place it takes.
+ * `isTimed`: it has a limit of time, and ends with the tool that asks.
+ */
+const KINDS = {
+  select: { hides: ['text'], isTimed: true },
+  text: { hides: ['select'], isTimed: true },
+  file: { hides: ['text', 'select'], isTimed: false },
+  link: { hides: ['text', 'select', 'file'], isTimed: false },
+} as const;
+export type Kind = keyof typeof KINDS;
 
-const isKind = (type: unknown): type is Kind => typeof type === 'string' && Object.hasOwn(HIDES, type);
+const kinds = Object.keys(KINDS) as Kind[];
+const timed = kinds.filter((kind) => KINDS[kind].isTimed);
+const isKind = (type: unknown): type is Kind => typeof type === 'string' && Object.hasOwn(KINDS, type);
 
 export interface Question {
   /** That of its answer: sent again, it counts once. */
@@ -32,13 +42,12 @@ export function createQuestions({ sendToolletMessage }: Pick<ImHandler, 'sendToo
   function ask({ meta, data }: ToolletMessage): void {
     const { type, timeLimit } = meta;
     if (!isKind(type)) return;
-    for (const kind of HIDES[type]) delete open[kind];
-    const hasLimit = type === 'select' || type === 'text';
+    for (const kind of KINDS[type].hides) delete open[kind];
     open[type] = {
       id: crypto.randomUUID(),
       meta,
       questionId: Object(data).questionId,
-      left: hasLimit ? Math.trunc(Number(timeLimit) / 1000) || 0 : undefined,
+      left: KINDS[type].isTimed ? Math.trunc(Number(timeLimit) / 1000) || 0 : undefined,
       isAnswered: false,
     };
   }
@@ -47,17 +56,21 @@ export function createQuestions({ sendToolletMessage }: Pick<ImHandler, 'sendToo
     const { channel, meta } = message;
     if (meta.action === 'open') return ask(message);
     if (channel !== 'Toollet.forceClose' && meta.action !== 'close') return undefined;
-    delete open.select;
-    delete open.text;
+    for (const kind of timed) delete open[kind];
     return toast(i18n.t('KVT_Toollets_CloseTest'));
   });
   watch(
     () => store.endLiveStatus,
-    () => Object.assign(open, { select: undefined, text: undefined, file: undefined, link: undefined }),
+    () => {
+      for (const kind of kinds) delete open[kind];
+    },
   );
 
   const timer = setInterval(() => {
-    for (const question of [open.select, open.text]) if (question?.left && !question.isAnswered) question.left--;
+    for (const kind of timed) {
+      const question = open[kind];
+      if (question?.left && !question.isAnswered) question.left--;
+    }
   }, 1000);
   onScopeDispose(() => clearInterval(timer));
 

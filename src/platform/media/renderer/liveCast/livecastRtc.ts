@@ -5,7 +5,7 @@ type Description = Pick<LiveCastInitInfo, 'logger'> | LiveCastInitInfo;
 const PROVIDER = 1;
 
 /** A window's way to see the own camera, with its effects, outside any meeting or lesson: one picture at a time. */
-export function createLivecastRtc(open: (info: Description) => LiveCast) {
+function createLivecastRtc(open: (info: Description) => LiveCast) {
   let instance: LiveCast | undefined;
   let log: LiveCastInitInfo['logger'];
 
