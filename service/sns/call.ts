@@ -1,3 +1,4 @@
+import type { SnsOperation, SnsReplies } from '@/common/socialNetwork';
 import type { ServiceContext } from '../context';
 import type { Account, Group, Page, PageRequest } from '../record';
 import { PAGE_SIZE } from '../record/page';
@@ -8,7 +9,12 @@ import { RESULT } from './codes';
 const MOST_IDS = 10_000;
 
 /** Answers one operation with the members of its reply record. */
-export type Operation = (call: Call) => object;
+export type Operation<Reply = object> = (call: Call) => Reply;
+
+/** All that messaging asks of an area, with what it reads of each reply; and what only others ask. `Elsewhere`: answered in another place. */
+export type Operations<Area extends string, Elsewhere extends string = never> = Record<string, Operation> & {
+  [Name in SnsOperation as Name extends `${Area}/${infer Short}` ? Exclude<Short, Elsewhere> : never]: Operation<SnsReplies[Name]>;
+};
 
 /** One request of a signed-in user. Ids arrive as digits in texts or as numbers and leave as numbers. */
 export class Call {

@@ -3,7 +3,7 @@ import type { Account } from '../record';
 import { PAGE_SIZE } from '../record/page';
 import { siteOf } from '../record/sites';
 import { Refusal } from '../refusal';
-import { toId, wrongRequest, type Call, type Operation } from './call';
+import { toId, wrongRequest, type Call, type Operation, type Operations } from './call';
 import { RESULT } from './codes';
 import type { FriendRequests } from './friendRequests';
 import { publicInfo } from './users';
@@ -12,7 +12,7 @@ import { publicInfo } from './users';
 const ADD = { friends: 0, asked: 1, alreadyFriends: 5, blocked: 6 };
 const REPLY = { friends: 0, expired: 1, alreadyFriends: 5 };
 
-export function friendOperations(requests: FriendRequests): Record<string, Operation> {
+export function friendOperations(requests: FriendRequests): Operations<'IFriend'> {
   function friendOf({ context, account }: Call, id: string): string {
     if (!context.record.friends.are(account.id, id)) throw new Refusal(RESULT.notFriends, 'The user is no friend');
     return id;
@@ -37,7 +37,7 @@ export function friendOperations(requests: FriendRequests): Record<string, Opera
     });
   }
 
-  const addFriend: Operation = (call) => {
+  const addFriend: Operation<{ result: number }> = (call) => {
     call.checkPhone();
     const { friends } = call.context.record;
     const { id: userId } = call.account;

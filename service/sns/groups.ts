@@ -4,7 +4,7 @@ import { WAY } from '../record/groupRequests';
 import { MOST_MEMBERS, TEAM_TAGS } from '../record/groups';
 import { PAGE_SIZE } from '../record/page';
 import { Refusal } from '../refusal';
-import { toId, wrongRequest, type Call, type Operation } from './call';
+import { toId, wrongRequest, type Call, type Operations } from './call';
 import { RESULT } from './codes';
 import { publicInfo } from './users';
 
@@ -91,7 +91,7 @@ function invitees({ account, context }: Call, ids: string[], isTeam = false): { 
   return { userIds: others.filter(isWilling), failUserList: others.filter((id) => !isWilling(id)).map(Number) };
 }
 
-export const groupOperations: Record<string, Operation> = {
+export const groupOperations: Operations<'IGroup'> = {
   GetUserGrpList(call) {
     const { version, total, entries } = call.page((page) => call.context.record.groups.list(call.account.id, page));
     const userGroupList = entries.map(({ group, gone, setFlags }) => ({

@@ -3,7 +3,7 @@ import type { FastifyPluginCallback, FastifyReply, FastifyRequest } from 'fastif
 import type { ServiceContext } from '../context';
 import type { Holder } from '../record';
 import { Refusal } from '../refusal';
-import { Call, wrongRequest } from './call';
+import { Call, wrongRequest, type Operation } from './call';
 import { RESULT } from './codes';
 import { FriendRequests } from './friendRequests';
 import { friendOperations } from './friends';
@@ -21,7 +21,7 @@ export function snsServer(context: ServiceContext): FastifyPluginCallback {
     for (const [id, holder] of holders) if (holder.session === session) holders.delete(id);
   });
 
-  const areas = new Map([
+  const areas = new Map<string, Record<string, Operation>>([
     ['ISNS', userOperations],
     ['IFriend', friendOperations(new FriendRequests(database, changes))],
     ['IGroup', groupOperations],

@@ -1,7 +1,7 @@
 import { portraitAddress } from '../account/portrait';
 import type { Account } from '../record';
 import { Refusal } from '../refusal';
-import { toId, wrongRequest, type Call, type Operation } from './call';
+import { toId, wrongRequest, type Call, type Operations } from './call';
 import { RESULT } from './codes';
 
 const LARGEST_LOOKUP = 10;
@@ -29,7 +29,7 @@ function findAccount(call: Call): Account | undefined {
   return account?.privacyFlags[4] === '1' || account?.id === call.account.id ? account : undefined;
 }
 
-export const userOperations: Record<string, Operation> = {
+export const userOperations: Operations<'ISNS', 'LoginSNS' | 'logoutSNS'> = {
   FindUserV2(call) {
     const account = findAccount(call);
     if (!account) throw new Refusal(RESULT.unknownUser, 'Nobody was found');

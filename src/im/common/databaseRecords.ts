@@ -1,7 +1,7 @@
+import type { Id } from '@/common/socialNetwork';
 import type { Column, Table } from './databaseTables';
 
-/** Ids are stored as text; numbers find them too. */
-export type Id = string | number;
+export type { Id };
 
 /** What a caller has from a server or a page. What is left out is stored as NULL. */
 export type Value = string | number | boolean | null | undefined;

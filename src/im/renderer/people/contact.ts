@@ -1,6 +1,6 @@
 import type { ContactItem } from '@/common/offers/im';
 import type { SnsClient } from '../sns/client';
-import type { SnsAnswer, SnsBody } from '../sns/operations';
+import type { SnsAnswer, SnsBody } from '@/common/socialNetwork';
 import type { ContactSync } from './contactSync';
 import type { GroupService } from './groups/groupService';
 import type { HeadInfoCache } from './headInfo';

@@ -4,7 +4,7 @@ import { serial } from '@/common/serial';
 import { scopedLogger } from '@/framework/common/logger';
 import { GONE } from '../../common/messageValues';
 import type { SnsClient } from '../sns/client';
-import type { FriendEntry } from '../sns/operations';
+import type { FriendEntry } from '@/common/socialNetwork';
 import { fetchChanges } from '../sns/pages';
 import type { DeletedChats } from './deletedChats';
 import { getOtherUserInfo } from './otherSites';

@@ -1,7 +1,7 @@
 import { serial } from '@/common/serial';
 import type { FriendNotifyRecord } from '../records';
 import type { SnsClient } from '../sns/client';
-import type { FriendRequestEntry } from '../sns/operations';
+import type { FriendRequestEntry } from '@/common/socialNetwork';
 import { ACCEPTED, canBeAccepted, type FriendNotify } from './friendNotify';
 import { timeOf } from './names';
 import type { SocialParts } from './parts';

@@ -1,6 +1,6 @@
 import { scopedLogger } from '@/framework/common/logger';
 import type { SnsClient } from '../sns/client';
-import type { OtherUser } from '../sns/operations';
+import type { OtherUser } from '@/common/socialNetwork';
 
 const log = scopedLogger('getContactList', 'imsns');
 

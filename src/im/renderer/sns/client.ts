@@ -6,7 +6,7 @@ import type { RootStore } from '@/renderer/store/root';
 import { IM_APP_ID, IM_VERSION } from '../../common/application';
 import { forSameUser, SignedOut } from '../database';
 import type { SnsAccess } from './access';
-import type { ReplyName, SnsAnswer, SnsBody, SnsOperation, SnsReplies } from './operations';
+import type { ReplyName, SnsAnswer, SnsBody, SnsOperation, SnsReplies } from '@/common/socialNetwork';
 
 const log = scopedLogger('fetch', 'imsns');
 const loginLog = scopedLogger('login', 'imsns');

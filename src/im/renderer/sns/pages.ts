@@ -1,6 +1,6 @@
 import type { Id } from '../../common/databaseRecords';
 import type { SnsClient } from './client';
-import type { ListReply, SnsBody, SnsOperation, SnsReplies } from './operations';
+import type { ListReply, SnsBody, SnsOperation, SnsReplies } from '@/common/socialNetwork';
 
 const PAGE_SIZE = 100;
 

@@ -4,7 +4,7 @@ import { i18n } from '@/langs';
 import { SEND_MSG_STATUS } from '../../../common/messageValues';
 import { quietly } from '../../database';
 import type { SnsClient } from '../../sns/client';
-import type { InvitationReply } from '../../sns/operations';
+import type { InvitationReply } from '@/common/socialNetwork';
 import { newGroupConversation } from '../../store/conversations';
 import { UntilDone } from '../../untilDone';
 import type { DeletedChats } from '../deletedChats';

@@ -13,7 +13,7 @@ import {
 } from '@/platform/im/common/types';
 import { GONE, GROUP_TYPE } from '../../../common/messageValues';
 import type { Session } from '../../session';
-import type { GroupInfo } from '../../sns/operations';
+import type { GroupInfo } from '@/common/socialNetwork';
 import type { ImsnsStore } from '../../store';
 import { isNoNickName } from '../names';
 

@@ -1,5 +1,5 @@
 import type { SnsClient } from '../../sns/client';
-import type { SnsReplies } from '../../sns/operations';
+import type { SnsReplies } from '@/common/socialNetwork';
 import type { SocialParts } from '../parts';
 import type { GroupSync } from './groupSync';
 

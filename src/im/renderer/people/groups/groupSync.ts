@@ -4,7 +4,7 @@ import { eventBus } from '@/framework/common/events';
 import { scopedLogger } from '@/framework/common/logger';
 import { GONE, GROUP_TYPE } from '../../../common/messageValues';
 import type { SnsClient } from '../../sns/client';
-import type { GroupEntry } from '../../sns/operations';
+import type { GroupEntry } from '@/common/socialNetwork';
 import { fetchChanges } from '../../sns/pages';
 import { GROUP_PICTURE } from '../headInfo';
 import type { SocialParts } from '../parts';

@@ -5,7 +5,7 @@ import type { Id } from '../../../common/databaseRecords';
 import { GONE } from '../../../common/messageValues';
 import { SignedOut } from '../../database';
 import type { SnsClient } from '../../sns/client';
-import type { GroupInfo, MemberEntry, OtherUser } from '../../sns/operations';
+import type { GroupInfo, MemberEntry, OtherUser } from '@/common/socialNetwork';
 import { fetchChanges } from '../../sns/pages';
 import { GROUP_PICTURE, type HeadInfoCache } from '../headInfo';
 import { memberName, updateManagerToFirst } from '../names';

@@ -2,7 +2,7 @@ import { serial } from '@/common/serial';
 import { i18n } from '@/langs';
 import { ASSISTANT_CONVERSATION_ID, CHAT_TYPE, GONE } from '../../../../common/messageValues';
 import type { SnsClient } from '../../../sns/client';
-import type { GroupRequestEntry, SnsAnswer } from '../../../sns/operations';
+import type { GroupRequestEntry, SnsAnswer } from '@/common/socialNetwork';
 import { conversationRow } from '../../../store/conversations';
 import type { FriendNotify } from '../../friendNotify';
 import { GROUP_PICTURE } from '../../headInfo';

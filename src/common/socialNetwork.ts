@@ -1,5 +1,7 @@
-import type { FoundUser } from '@/common/offers/im';
-import type { Id } from '../../common/databaseRecords';
+import type { FoundUser } from './offers/im';
+
+/** Ids are stored as text; numbers find them too. */
+export type Id = string | number;
 
 /** Lists come in pages; the version is the one to ask from next time. */
 export interface ListReply {
