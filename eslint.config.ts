@@ -57,10 +57,11 @@ const processes = [
   { target: 'src/**/common/**', from: ['src/**/main/**', 'src/**/renderer/**'], message: 'What both processes share needs neither.' },
 ];
 
-/** The local service is a program of its own. */
+/** The local service and what starts it are programs of their own. */
 const programs = [
   { target: 'src', from: 'service', message: 'The client knows only the addresses of the local service (`common/serviceAddresses.ts`).' },
-  { target: 'service', from: ['src/**/renderer/**', 'src/ui/**'], message: 'The local service needs nothing of a page.' },
+  { target: ['service', 'launcher'], from: ['src/**/renderer/**', 'src/ui/**'], message: 'What runs beside the client needs nothing of a page.' },
+  { target: ['service', 'launcher'], from: ['src/main/**', `src/{${FEATURES}}/main/**`], message: 'What runs beside the client needs nothing of the controller.' },
 ];
 
 export default tseslint.config(
@@ -92,7 +93,7 @@ export default tseslint.config(
     },
   },
   {
-    files: ['src/**', 'service/**'],
+    files: ['src/**', 'service/**', 'launcher/**'],
     plugins: { 'import-x': importX },
     settings: { 'import-x/resolver-next': [createTypeScriptImportResolver({ project: 'tsconfig.base.json' })] },
     rules: { 'import-x/no-restricted-paths': ['error', { zones: [...layers, ...rooms, ...processes, ...programs] }] },

@@ -4,7 +4,7 @@ import type { HostRequests } from '@/platform/media/common/hosting';
 import type { Joined, JoinRequest, LineNotice, LineRequests, Outcome } from '@/platform/media/common/meetingLine';
 import { CONF_CREATE_TYPE, MEETING_CODE, type EntranceRequests } from '@/platform/media/common/meetings';
 import { REPLACED, SESSION_ENDED } from '@/platform/media/common/roomLine';
-import { isNewer } from '@/main/updater/isNewer';
+import { isNewer } from '@/common/isNewer';
 import { portraitAddress } from '../account/portrait';
 import { flag, text, texts, WrongRequest } from '../checks';
 import { hasRefusedWords } from '../clientApi/nickname';

@@ -1,5 +1,5 @@
 import { LESSON_STATUS } from '@/classroom/common/records';
-import { isNewer } from '@/main/updater/isNewer';
+import { isNewer } from '@/common/isNewer';
 import type { LiveJoinRequest, LiveLineNotice } from '@/platform/media/common/liveLine';
 import { LIVE_CODE, LIVE_ROLE, type LiveParticipant } from '@/platform/media/common/lives';
 import { REPLACED } from '@/platform/media/common/roomLine';

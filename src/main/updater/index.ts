@@ -1,5 +1,6 @@
 import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
+import { isNewer } from '@/common/isNewer';
 import { rzpUtil } from '@/common/rzpUtil';
 import { sysConfig } from '@/common/sysConfig';
 import { NO_RELEASE, UPDATER, type DownloadProgress, type UpdateFailure, type UpdateInfo, type Updater } from '@/common/updater';
@@ -9,7 +10,6 @@ import { prepareUpdate, swapIn } from '@/platform/updates/main/updatePackage';
 import type { Application } from '../application';
 import { mayEnd } from '../mainWindow';
 import { fetchPackage, readRelease, type Release } from './feed';
-import { isNewer } from './isNewer';
 
 const logger = scopedLogger('updater/index');
 

@@ -7,13 +7,13 @@ import { join } from 'node:path';
 import { buffer } from 'node:stream/consumers';
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
 import { ZipFile } from 'yazl';
+import { isNewer } from '@/common/isNewer';
 import type { EventEmitter } from '@/framework/common/events';
 import { connectHttp } from '@/framework/common/http';
 import { flush, initMainStorage, startFramework, stateStore } from '@/framework/main';
 import { send } from '@/framework/main/http/send';
 import { listen } from '@/framework/testing';
 import { UpdaterService } from './index';
-import { isNewer } from './isNewer';
 
 it.each([
   ['1.0.9.300', false],
