@@ -26,7 +26,12 @@ test.each([
 });
 
 test('a last day is the same for everybody, and takes lessons until it ends where it was chosen', () => {
-  const chosen = { 'Asia/Shanghai': '2094-10-30T16:00:00Z', 'Europe/Berlin': '2094-10-30T22:00:00Z', 'America/New_York': '2094-10-31T04:00:00Z' };
+  const chosen = {
+    'Pacific/Auckland': '2094-10-30T11:00:00Z',
+    'Asia/Shanghai': '2094-10-30T16:00:00Z',
+    'Europe/Berlin': '2094-10-30T22:00:00Z',
+    'America/New_York': '2094-10-31T04:00:00Z',
+  };
   for (const [zone, midnight] of Object.entries(chosen)) {
     vi.stubEnv('TZ', zone);
     expect(new Date(midnight).getHours(), zone).toBe(0);
@@ -37,6 +42,10 @@ test('a last day is the same for everybody, and takes lessons until it ends wher
       vi.stubEnv('TZ', elsewhere);
       expect(lastDayOf(midnight), `${zone} seen from ${elsewhere}`).toBe('2094/10/31');
     }
+  }
+  for (const island of ['Pacific/Kiritimati', 'Pacific/Chatham', 'Pacific/Pago_Pago']) {
+    vi.stubEnv('TZ', island);
+    expect(lastDayOf(new Date('2094/10/31').toISOString()), island).toBe('2094/10/31');
   }
   vi.unstubAllEnvs();
 });
