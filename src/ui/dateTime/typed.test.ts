@@ -1,5 +1,6 @@
 import { afterEach, expect, test } from 'vitest';
 import { i18n } from '@/langs';
+import { getFormatTime } from '@/langs/dateTimeUtil';
 import { addDays, addMonths, weeksOf } from './days';
 import { readDay, readTime, writeDay, writeTime } from './typed';
 
@@ -10,6 +11,7 @@ test.each([
   ['de_DE', '31.12.2027', '31. 12. 2027', '31.12.27'],
   ['hu_HU', '2027. 12. 31.', '2027-12-31'],
   ['ko_KR', '2027. 12. 31.', '2027년 12월 31일'],
+  ['th_TH', '31/12/2027', '31/12/2570', '31/12/27', '31/12/70'],
   ['ar_SA', '٢٠٢٧/١٢/٣١', '2027/12/31', '۲۰۲۷/۱۲/۳۱', '٣١\u200f/١٢\u200f/٢٠٢٧'],
 ])('%s writes the day as it reads it, in any digits', async (code, written, ...others) => {
   await i18n.setLocale(code);
@@ -26,9 +28,11 @@ test('a text that says no day, or could say two, is none', async () => {
 
 test('times are read to the minute, and never guessed', async () => {
   expect(['9:15', '09.15', ' 23:59 ', '٠٠:٠٠', '１４：３０'].map(readTime)).toEqual(['09:15', '09:15', '23:59', '00:00', '14:30']);
-  for (const text of ['', '24:00', '9:60', '9', '2:30 pm', '9:1']) expect(readTime(text), text).toBe('');
+  for (const text of ['', '24:00', '9:60', '9', '2:30 pm', '9:1', '14:30 م', '0:30 ص']) expect(readTime(text), text).toBe('');
   await i18n.setLocale('ar_SA');
   expect([writeTime('09:15'), writeTime('')]).toEqual(['٠٩:١٥', '']);
+  // Fields take what pages write.
+  for (const time of ['00:05', '09:15', '12:00', '23:59']) expect(readTime(getFormatTime(`2027/01/31 ${time}`)), time).toBe(time);
 });
 
 test('a calendar has every day of its month in the weeks of the language', async () => {
