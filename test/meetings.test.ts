@@ -43,6 +43,9 @@ it('a new meeting begins at once, shows in the list, and is the only one at a ti
   await leave(lena);
   await lena.click('button', 'Start meeting');
   await lena.see('textbox', 'Topic');
+  // As a click on a message's notice does.
+  await lena.main.evaluate(() => void (location.hash = '#/imNoMessage'));
+  await lena.main.waitForSelector('.join-dialog', { hidden: true });
 });
 
 it('a meeting is found by its ID and PIN', async () => {
