@@ -117,8 +117,10 @@ describe('who gets in', () => {
     expect(await omar.join(meeting)).toMatchObject({ code: 5000 });
     world.service.control.meetings.setOptions({ lowestVersion: '1.0.9.300' });
 
-    const past = await lena.create({ invited: [omar.userId], start: Date.now() - 120_000, minutes: 1 });
-    expect(await omar.join(past)).toMatchObject({ code: 2005 });
+    const short = await lena.create({ invited: [omar.userId], minutes: 1 });
+    vi.useFakeTimers({ toFake: ['Date'], now: short.endTime });
+    expect(await omar.join(short)).toMatchObject({ code: 2005 });
+    vi.useRealTimers();
     await lena.leave();
     expect(await omar.join(meeting)).toMatchObject({ code: 2005 });
     world.service.control.accounts.ageTokens('omar');
@@ -135,7 +137,8 @@ test('meetings are listed for their people, page by page, with names of the own 
   const now = Date.now();
   for (const [index, topic] of ['c', 'a', 'b'].entries())
     await lena.create({ topic, type: 'schedule', start: now + [30, 10, 20][index]! * 60_000, invited: [omar.userId, aiko.userId] });
-  await lena.create({ topic: 'over', type: 'schedule', start: now - 120_000, minutes: 1, invited: [omar.userId] });
+  const over = await lena.create({ topic: 'over', type: 'schedule', start: now, minutes: 1, invited: [omar.userId] });
+  vi.useFakeTimers({ toFake: ['Date'], now: over.endTime });
 
   const ask = (person: MeetingPerson, more = {}) =>
     person.ask('getConferenceList', {
@@ -205,10 +208,25 @@ test('a planned meeting is changed and called off by its host alone, for everybo
   expect(people.result!.participants.map(({ extensions }) => extensions.username)).toEqual(['aiko']);
   expect(await omar.ask('queryLocalUserInfo', { ...question, code: before.conferenceSettings.participantCode })).toMatchObject({ code: 2001 });
 
+  // Whoever comes in time finds the meeting where it was.
+  await lena.join(before);
+  expect(await lena.ask('updateConference', change)).toMatchObject({ code: 0 });
+  expect(await lena.ask('updateConference', { ...change, startTime: start })).toMatchObject({ code: 2003 });
+  await lena.leave();
+
   const cancellation = { conferenceId, userId: mei.userId, siteId: '7' };
   expect(await mei.ask('removeConference', cancellation)).toMatchObject({ code: 403 });
   expect(await lena.ask('removeConference', cancellation)).toMatchObject({ code: 0 });
   expect(await Promise.all([lena, mei].map(listed))).toEqual([[], []]);
+});
+
+test('where a computer\'s clock is slow, meetings begin now or are refused', async () => {
+  const lena = open('lena');
+  const slow = Date.now() - 2 * 60 * 60_000;
+  expect((await lena.create({ start: slow })).startTime).toBeGreaterThan(slow + 60 * 60_000);
+  const { conferenceSettings } = await lena.create({ type: 'schedule' });
+  const names = { userId: lena.userId, ownerNickname: '', chairmanId: lena.userId, chairmanNickname: '' };
+  expect(await lena.ask('createConference', { ...names, startTime: slow, duration: 60, participants: [], conferenceSettings })).toMatchObject({ code: 2005 });
 });
 
 describe('in a meeting', () => {

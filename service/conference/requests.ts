@@ -50,13 +50,18 @@ export function requestHandlers(context: ServiceContext, meetings: Meetings, roo
     getConferenceConfig: () => profile(context),
 
     createConference(userId, request) {
-      const meeting = meetings.create({ chairmanId: userId, ...planOf(request) });
+      const isAtOnce = Object(request.conferenceSettings).type === CONF_CREATE_TYPE.INSTANT_CONF;
+      // Computers' clocks may be wrong.
+      const plan = planOf(isAtOnce ? { ...request, startTime: Date.now() } : request);
+      const meeting = meetings.create({ chairmanId: userId, ...plan });
       return { conferenceInfo: meetings.describe(meeting, userId) };
     },
 
     updateConference(userId, { conferenceId, ...request }) {
-      const { id } = own(userId, text(conferenceId));
-      meetings.change(id, planOf(request));
+      const { id, isRunning, startTime } = own(userId, text(conferenceId));
+      const plan = planOf(request);
+      if (isRunning && plan.startTime !== startTime) throw new Refusal(MEETING_CODE.NOT_ENDED, 'People are in the meeting');
+      meetings.change(id, plan);
       return { conferenceInfo: meetings.describe(meetings.get(id)!, userId) };
     },
 
@@ -115,6 +120,7 @@ function planOf({ conferenceSettings, startTime: start, duration: minutes, parti
   if (duration < 1 || duration > LONGEST_MEETING) throw new WrongRequest('The duration is impossible');
   const endTime = startTime + duration * MINUTE;
   if (endTime > LAST_DAY) throw new WrongRequest('The date is impossible');
+  if (endTime <= Date.now()) throw new Refusal(MEETING_CODE.ENDED, 'The meeting would be over');
   return {
     startTime,
     endTime,

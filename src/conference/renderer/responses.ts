@@ -52,6 +52,8 @@ const TOASTS: Record<string, string> = {
 const FORM_TOASTS: Record<string, string> = {
   [ConferenceErrorCodes.CONF_ERR_TOPIC_RICK_CONTROL]: 'CONFERENCE_MODULE.CONF_TOPIC_RISKY_CREATING_FAILED',
   [ConferenceErrorCodes.CONF_ERR_NETWORK]: 'CONFERENCE_MODULE.CONF_NETWORR_ERR',
+  // By the server's clock; the form has asked the computer's.
+  [ConferenceErrorCodes.JOIN_ERR_CONF_ALREADY_END]: 'CONFERENCE_MODULE.CONF_START_TIME_TOO_EARLIER_TIPS',
 };
 
 const logger = scopedLogger('responses', 'conference');

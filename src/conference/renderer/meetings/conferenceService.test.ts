@@ -1,9 +1,11 @@
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { ACCOUNT, type Account } from '@/framework/common/account';
 import { injector } from '@/framework/common/injector';
-import type { ConferenceInfo } from '@/platform/media/renderer/conference';
-import { getConfList, getGlobalUserInfo } from './conferenceService';
-import { newSchedule, planOf, reBuildConfInfo, verifyConfInfo } from './schedule';
+import type { ConferenceInfo, Flag } from '@/platform/media/renderer/conference';
+import { addDays } from '@/ui/dateTime/days';
+import type { ConfConfig } from '../confConfig';
+import { getConfList, getGlobalUserInfo, isModifiable } from './conferenceService';
+import { newSchedule, plannableDays, planOf, reBuildConfInfo, verifyConfInfo, zoneOf } from './schedule';
 
 /** Answers the requests, by their names. */
 const server = vi.hoisted(() => ({}) as Record<string, (request: never) => unknown>);
@@ -72,16 +74,16 @@ test('a form that nobody has touched changes nothing', () => {
   expect(planOf(reBuildConfInfo(planned))).toEqual({ ...settings, startTime, duration: 90, participants: [] });
 });
 
-test.each([true, false])('a meeting without a day is not sent (new: %s)', (isNew) => {
+test.each([undefined, SOON])('a meeting without a day is not sent (planned before: %s)', (planned) => {
   const plan = planOf({ ...newSchedule(), topic: 'Tea', date: '' });
   expect(plan.timeZone).toMatch(/^GMT[+-]\d\d:\d\d$/);
-  expect(verifyConfInfo(plan, isNew)?.text).toContain('CONF_SELECT_MEETING_START_TIME');
+  expect(verifyConfInfo(plan, planned)?.text).toContain('CONF_SELECT_MEETING_START_TIME');
 });
 
 test('a time that the clocks leave out is none, unless a zone was picked that has it', () => {
   vi.stubEnv('TZ', 'Europe/Berlin');
   const plan = (timeZone: string) => planOf({ ...newSchedule(), topic: 'Tea', date: '2027/03/28', time: '02:30', timeZone });
-  expect(verifyConfInfo(plan(''), true)?.text).toContain('CONF_SELECT_MEETING_START_TIME');
+  expect(verifyConfInfo(plan(''))?.text).toContain('CONF_SELECT_MEETING_START_TIME');
   expect(plan('GMT+01:00 Rome').startTime).toBe(Date.parse('2027-03-28T01:30Z'));
   vi.unstubAllEnvs();
 });
@@ -106,7 +108,7 @@ test('all through the night in which the clocks go back, the next meeting can be
   for (let now = Date.parse('2027-10-30T23:50Z'); now < Date.parse('2027-10-31T02:30Z'); now += 15 * 60_000) {
     vi.setSystemTime(now);
     const plan = planOf({ ...newSchedule(), topic: 'Tea' });
-    expect([verifyConfInfo(plan, true), plan.startTime - now], new Date(now).toISOString()).toEqual([undefined, 10 * 60_000]);
+    expect([verifyConfInfo(plan), plan.startTime - now], new Date(now).toISOString()).toEqual([undefined, 10 * 60_000]);
   }
   vi.useRealTimers();
   vi.unstubAllEnvs();
@@ -115,6 +117,22 @@ test('all through the night in which the clocks go back, the next meeting can be
 test('a meeting that is changed may have begun, but not be over', () => {
   const plan = { ...planOf({ ...newSchedule(), topic: 'Tea' }), duration: 60 };
   const begun = (minutes: number) => ({ ...plan, startTime: Date.now() - minutes * 60_000 });
-  expect([verifyConfInfo(begun(30), false)?.field, verifyConfInfo(begun(61), false)?.field]).toEqual([undefined, 'start']);
-  expect(verifyConfInfo(begun(30), true)?.field).toBe('start');
+  expect([verifyConfInfo(begun(30), SOON)?.field, verifyConfInfo(begun(61), SOON)?.field]).toEqual([undefined, 'start']);
+  expect(verifyConfInfo(begun(30))?.field).toBe('start');
+});
+
+test('the calendar\'s last day is the last one that can be typed; a meeting that is later already stays', () => {
+  const schedule = { ...newSchedule(), topic: 'Tea', time: '10:00' };
+  const [, last] = plannableDays(zoneOf(schedule));
+  const on = (date: string) => planOf({ ...schedule, date });
+  const later = on(addDays(last, 1));
+  expect([verifyConfInfo(on(last)), verifyConfInfo(later)?.field, verifyConfInfo(later, SOON)?.field]).toEqual([undefined, 'start', 'start']);
+  expect(verifyConfInfo(later, later.startTime)).toBeUndefined();
+});
+
+test('nobody reads that a meeting hasn\'t started while people are in it, or that began at once', () => {
+  const confConfig = { localProfile: { aheadJoinTime: 30 }, serverProfile: {} } as ConfConfig;
+  const planned = (type: string, conferenceState: Flag, startTime = Date.now() + 3_600_000) =>
+    isModifiable(meeting('a', { startTime, conferenceState, conferenceSettings: { type } as never }), confConfig);
+  expect([planned('schedule', 0), planned('schedule', 0, SOON), planned('schedule', 1), planned('instant', 0)]).toEqual([true, false, false, false]);
 });

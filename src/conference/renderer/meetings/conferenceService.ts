@@ -1,6 +1,7 @@
 import { eventBus } from '@/framework/renderer';
 import { i18n } from '@/langs';
 import {
+  CONF_CREATE_TYPE,
   Constants,
   JsSdkBiReport,
   JOIN_TYPE,
@@ -24,6 +25,9 @@ export interface MeetingPlan extends Pick<ConferenceSettings, 'topic' | 'timeZon
   participants: ConfParticipant[];
 }
 
+/** Without a start it begins at once. */
+type NewMeeting = Omit<MeetingPlan, 'startTime'> & Partial<Pick<MeetingPlan, 'startTime'>>;
+
 type MeetingAnswer = Promise<ConfResponse<{ conferenceInfo: ConferenceInfo }>>;
 
 /** Milliseconds before its start from which on a meeting can be joined. */
@@ -31,14 +35,17 @@ function leadTime({ serverProfile, localProfile }: ConfConfig): number {
   return (serverProfile.aheadJoinTime || localProfile.aheadJoinTime) * MINUTE - 20_000;
 }
 
-/** It is too early to join the meeting; until then its host may change it. */
-export const isModifiable = ({ startTime }: Pick<ConferenceInfo, 'startTime'>, confConfig: ConfConfig): boolean =>
-  Date.now() < startTime - leadTime(confConfig);
+/**
+ * It is too early to join the meeting; until then its host may change it. This computer's clock says nothing of a meeting in
+ * which people are, or that began at once.
+ */
+export const isModifiable = ({ conferenceState, conferenceSettings, startTime }: ConferenceInfo, confConfig: ConfConfig): boolean =>
+  !conferenceState && conferenceSettings.type !== CONF_CREATE_TYPE.INSTANT_CONF && Date.now() < startTime - leadTime(confConfig);
 
 /** A meeting lasts as long as people are in it. */
 const isOver = ({ conferenceState, endTime }: ConferenceInfo): boolean => !conferenceState && endTime <= Date.now();
 
-function buildConfInfo({ startTime, duration }: MeetingPlan) {
+function buildConfInfo({ startTime = Date.now(), duration }: NewMeeting) {
   const userId = getUserId();
   return {
     ownerNickname: userId,
@@ -49,7 +56,7 @@ function buildConfInfo({ startTime, duration }: MeetingPlan) {
   };
 }
 
-function buildConfSettings({ topic, timeZone, joinType, type, mediaType }: MeetingPlan): ConferenceSettings {
+function buildConfSettings({ topic, timeZone, joinType, type, mediaType }: NewMeeting): ConferenceSettings {
   return {
     waitingRoomState: joinType === JOIN_TYPE.OPEN ? 1 : 0,
     topic,
@@ -72,7 +79,7 @@ function buildConfParticipants(invited: readonly ConfParticipant[]): ConfPartici
   return [self, ...others.map((each) => (each.siteId === siteId ? each : { ...each, nickname: null, extensions: {} }))];
 }
 
-function buildRequest(plan: MeetingPlan): ConfCreateRequest {
+function buildRequest(plan: NewMeeting): ConfCreateRequest {
   return {
     userId: getUserId(),
     ...buildConfInfo(plan),
@@ -81,7 +88,7 @@ function buildRequest(plan: MeetingPlan): ConfCreateRequest {
   };
 }
 
-export const createConf = (plan: MeetingPlan): MeetingAnswer => ask('createConference', buildRequest(plan));
+export const createConf = (plan: NewMeeting): MeetingAnswer => ask('createConference', buildRequest(plan));
 
 export const updateConference = (conferenceId: string, plan: MeetingPlan): MeetingAnswer =>
   ask('updateConference', { conferenceId, ...buildRequest(plan) });

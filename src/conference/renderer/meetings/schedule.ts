@@ -6,6 +6,7 @@ import {
   type ConfParticipant,
   type Flag,
 } from '@/platform/media/renderer/conference';
+import { addDays } from '@/ui/dateTime/days';
 import { getConfAccessToken, getConfUserInfo, getUserId } from '../util';
 import type { MeetingPlan } from './conferenceService';
 import { clockTime, getLocalZone, instantOf, MINUTE, nextQuarter, type ClockTime } from './times';
@@ -76,6 +77,14 @@ export function planOf(schedule: Schedule): MeetingPlan {
   };
 }
 
+const YEAR = 364;
+
+/** The first and the last day on which a new meeting can begin, as the zone has them. */
+export function plannableDays(zone: string): [first: string, last: string] {
+  const today = clockTime(Date.now(), zone).date;
+  return [today, addDays(today, YEAR)];
+}
+
 /** Milliseconds that the person may need for the last click. */
 const PATIENCE = 5_000;
 
@@ -86,12 +95,16 @@ export interface ScheduleFault {
   field?: 'start' | 'duration';
 }
 
-/** One that is only changed may have begun already, as long as it isn't over: it would be gone from all lists. */
-export function verifyConfInfo({ topic, startTime, duration }: MeetingPlan, isNew: boolean): ScheduleFault | undefined {
+/**
+ * `planned`: when a meeting that is only changed was to begin. It may have begun already, as long as it isn't over: it would be
+ * gone from all lists.
+ */
+export function verifyConfInfo({ topic, startTime, duration, timeZone }: MeetingPlan, planned?: number): ScheduleFault | undefined {
   if (!getConfAccessToken()) return { text: i18n.t('CONFERENCE_MODULE.CONF_FAIL_GET_USER_INFO') };
   if (!topic) return { text: i18n.t('CONFERENCE_MODULE.CONF_FILL_MEETING_TITLE') };
-  if (Number.isNaN(startTime)) return { text: i18n.t('CONFERENCE_MODULE.CONF_SELECT_MEETING_START_TIME'), field: 'start' };
-  const isTooEarly = isNew ? startTime < Date.now() - PATIENCE : startTime + Math.max(duration, 1) * MINUTE <= Date.now();
+  const isTooLate = startTime !== planned && clockTime(startTime, timeZone).date > plannableDays(timeZone)[1];
+  if (Number.isNaN(startTime) || isTooLate) return { text: i18n.t('CONFERENCE_MODULE.CONF_SELECT_MEETING_START_TIME'), field: 'start' };
+  const isTooEarly = planned === undefined ? startTime < Date.now() - PATIENCE : startTime + Math.max(duration, 1) * MINUTE <= Date.now();
   if (isTooEarly) return { text: i18n.t('CONFERENCE_MODULE.CONF_START_TIME_TOO_EARLIER_TIPS'), field: 'start' };
   return duration ? undefined : { text: i18n.t('CONFERENCE_MODULE.CONF_TIME_IS_ZERO_TIPS'), field: 'duration' };
 }

@@ -52,6 +52,7 @@ export interface ConferenceInfo {
 export interface ConfCreateRequest {
   userId: string;
   ownerNickname: string;
+  /** That of the server's clock for a meeting that begins at once, whatever stands here. */
   startTime: number;
   /** Minutes. */
   duration: number;
@@ -140,9 +141,12 @@ export interface ConfProfile {
 /** The requests that belong to no joined meeting, with what `result` of their answer holds. */
 export interface MeetingRequests {
   getConferenceConfig: [request: { userId: string; confModuleVer: string; orvaneVer: string }, result: ConfProfile];
-  /** 2042: the topic is refused. */
+  /** 2042: the topic is refused. 2005: it would be over already. */
   createConference: [request: ConfCreateRequest, result: { conferenceInfo: ConferenceInfo }];
-  /** The host's alone; so is `removeConference`. All others get 403. 2003: people are in the meeting that is to be called off. */
+  /**
+   * The host's alone; so is `removeConference`. All others get 403. 2003: people are in the meeting that is to be moved or
+   * called off.
+   */
   updateConference: [request: ConfUpdateRequest, result: { conferenceInfo: ConferenceInfo }];
   removeConference: [request: { userId: string; conferenceId: string; siteId: string }, result: Record<string, never>];
   queryLocalUserInfo: [request: ConfUserQuery, result: { participants: Pick<ConfParticipant, 'userId' | 'extensions'>[] }];
