@@ -24,6 +24,9 @@ test('friends of two sites have a group, whose windows follow each change, until
   await press(lena, 'checkbox', 'Omar Fields');
   await lena.click('textbox', 'Chat name (optional)');
   await lena.main.keyboard.type('Chess');
+  world.service.control.fault({ path: '/sns/SNS/client/IGroup/createGroup', lose: true, times: 1 });
+  await press(lena, 'button', 'OK');
+  await reads(lena.main, 'Unable to create');
   await press(lena, 'button', 'OK');
   await lena.see('heading', 'Chess');
   for (const client of [mei, omar]) {

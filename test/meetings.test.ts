@@ -24,6 +24,14 @@ async function joinFromDialog(client: Client): Promise<void> {
   await (await (await client.see('dialog', 'Join')).waitForSelector('aria/JOIN[role="button"]'))!.click();
 }
 
+/** Presses a button whose meeting is made, and the answer lost, and then presses it again. */
+async function pressTwice(client: Client, button: string): Promise<void> {
+  world.service.control.fault({ path: '/conference/createConference', lose: true, times: 1 });
+  await client.click('button', button);
+  await client.main.waitForSelector('text/Network error. Check your network settings.');
+  await client.click('button', button);
+}
+
 async function leave(client: Client): Promise<void> {
   await send(client.main, CONFERENCE_MAIN_EVENTS.CLOSE, { closeType: 'directly', value: '' });
   await vi.waitFor(() => expect(client.browser.targets().some((each) => each.url().includes(ROOM))).toBe(false), 10_000);
@@ -33,7 +41,7 @@ it('a new meeting begins at once, shows in the list, and is the only one at a ti
   const lena = await openMeetings();
   await lena.click('button', 'Start meeting');
   await (await lena.see('textbox', 'Topic')).type('Tea');
-  await lena.click('button', 'START');
+  await pressTwice(lena, 'START');
   await lena.window(ROOM);
   await lena.main.waitForSelector('text/Scheduled meetings (1)');
   await lena.main.waitForSelector('li ::-p-text(Tea)');
@@ -90,7 +98,7 @@ it('a meeting is planned, changed and called off with everybody who is invited',
   await clickOn(picker, 'aria/OK[role="button"]');
   await lena.main.waitForSelector('text/Participants 2');
 
-  await lena.click('button', 'OK');
+  await pressTwice(lena, 'OK');
   await lena.main.waitForSelector('text/Scheduled meetings (1)');
   await omar.see('button', 'Messages 1');
   await listed(omar, 'Picnic');

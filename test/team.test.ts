@@ -24,11 +24,17 @@ test('a team has a notice and votes beside its chat', async () => {
   await lena.click('menuitem', 'Create group');
   await clickOn(lena.main, '.team-templates ::-p-text(Team)');
   await (await lena.see('textbox', 'Name')).type('Garden');
+  world.service.control.fault({ path: '/', method: 'client.createTeam', lose: true, times: 1 });
   await lena.click('button', 'CREATE');
-  await lena.click('button', 'ADD MEMBERS');
+  await lena.main.waitForSelector('text/Network error. Try again later.');
+  await lena.click('button', 'CREATE');
+  // The way on has the focus.
+  await lena.main.waitForFunction(() => document.activeElement?.textContent?.trim() === 'ADD MEMBERS');
+  await lena.main.keyboard.press('Enter');
   await lena.click('checkbox', 'Omar Fields');
   await lena.click('button', 'OK');
   await openTeam(lena);
+  expect(await lena.main.$$('.conversation')).toHaveLength(1);
   await openTeam(omar);
 
   await lena.click('button', 'Group settings');

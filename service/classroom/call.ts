@@ -57,6 +57,10 @@ export class Call {
     return textIn(this.fields, name);
   }
 
+  get requestId(): string {
+    return this.text('requestId');
+  }
+
   texts(name: string): string[] {
     const value = this.fields[name];
     return Array.isArray(value) ? value.filter((each) => typeof each !== 'object').map(String) : [];

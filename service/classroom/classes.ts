@@ -2,10 +2,10 @@ import { CLASS_CODE, RESULT_CODE, type ClassRole } from '@/classroom/common/reco
 import { portraitAddress } from '../account/portrait';
 import { hasRefusedWords } from '../clientApi/nickname';
 import { textsIn } from '../langs';
+import { onlyOnce } from '../onlyOnce';
 import { MOST_MEMBERS } from '../record/groups';
 import { Refusal } from '../refusal';
 import type { Call, Operations } from './call';
-import { onlyOnce } from './onlyOnce';
 import { isLive, mustBeTutor } from './planning';
 import type { SchoolClass } from './school';
 import { makeTemplate, readAccounts } from './sheets';

@@ -1,10 +1,10 @@
 import { createHash } from 'node:crypto';
 import { RESULT_CODE, type SectionInfo, type SectionPlan } from '@/classroom/common/records';
 import { digits } from '../digits';
+import { onlyOnce } from '../onlyOnce';
 import { Refusal } from '../refusal';
 import { textIn, type Call, type Fields, type Operations } from './call';
 import { describeCourse } from './describe';
-import { onlyOnce } from './onlyOnce';
 import { MOST_COURSES, MOST_LESSONS, mustBeTutor } from './planning';
 import { coursePlan, lessonPlan } from './plans';
 

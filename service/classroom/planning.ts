@@ -1,8 +1,8 @@
 import { CLASS_CODE, LESSON_STATUS, RESULT_CODE } from '@/classroom/common/records';
+import { onlyOnce } from '../onlyOnce';
 import { Refusal } from '../refusal';
 import type { Call, Operations } from './call';
 import { describeCourse, describeLesson } from './describe';
-import { onlyOnce } from './onlyOnce';
 import { coursePlan, isWithin, lessonPlan } from './plans';
 import { isSuspended, isTrialOver, isUnderReview, statusOf, type Course, type Lesson, type School } from './school';
 

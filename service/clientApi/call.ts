@@ -68,6 +68,14 @@ export class Call {
     return this.accountOfToken(accessToken, userId);
   }
 
+  get userId(): string {
+    return this.account().id;
+  }
+
+  get requestId(): string {
+    return this.text('requestId');
+  }
+
   accountOfToken(accessToken: unknown, userId?: string): Account {
     const holder = typeof accessToken === 'string' ? this.context.record.sessions.tokenHolder(accessToken) : undefined;
     const account = holder && this.context.record.accounts.get(holder.userId);

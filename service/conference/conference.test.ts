@@ -220,13 +220,19 @@ test('a planned meeting is changed and called off by its host alone, for everybo
   expect(await Promise.all([lena, mei].map(listed))).toEqual([[], []]);
 });
 
-test('where a computer\'s clock is slow, meetings begin now or are refused', async () => {
+test('where a computer\'s clock is slow, meetings begin now or are refused, and one that is sent again is the first one', async () => {
   const lena = open('lena');
   const slow = Date.now() - 2 * 60 * 60_000;
   expect((await lena.create({ start: slow })).startTime).toBeGreaterThan(slow + 60 * 60_000);
   const { conferenceSettings } = await lena.create({ type: 'schedule' });
   const names = { userId: lena.userId, ownerNickname: '', chairmanId: lena.userId, chairmanNickname: '' };
-  expect(await lena.ask('createConference', { ...names, startTime: slow, duration: 60, participants: [], conferenceSettings })).toMatchObject({ code: 2005 });
+  const send = async (startTime: number, requestId: string) => {
+    const { code, result } = await lena.ask('createConference', { ...names, startTime, duration: 60, participants: [], conferenceSettings, requestId });
+    return result?.conferenceInfo.conferenceId ?? code;
+  };
+  expect(await send(slow, 'a')).toBe(2005);
+  const first = await send(Date.now(), 'a');
+  expect([await send(Date.now(), 'a'), await send(Date.now(), 'b') === first]).toEqual([first, false]);
 });
 
 describe('in a meeting', () => {

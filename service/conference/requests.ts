@@ -11,6 +11,7 @@ import {
 import { flag, list, number, text, texts, WrongRequest } from '../checks';
 import type { ServiceContext } from '../context';
 import { hasRefusedWords } from '../clientApi/nickname';
+import { onlyOnce } from '../onlyOnce';
 import { Refusal } from '../refusal';
 import { isOver, mayRead } from './admission';
 import type { Meeting, MeetingPlan, Meetings } from './meetings';
@@ -46,16 +47,19 @@ export function requestHandlers(context: ServiceContext, meetings: Meetings, roo
     return meeting;
   }
 
+  const create = onlyOnce((request: Partial<ConfCreateRequest> & { userId: string; requestId: string }) => {
+    const { userId, conferenceSettings } = request;
+    const isAtOnce = Object(conferenceSettings).type === CONF_CREATE_TYPE.INSTANT_CONF;
+    // Computers' clocks may be wrong.
+    const plan = planOf(isAtOnce ? { ...request, startTime: Date.now() } : request);
+    const meeting = meetings.create({ chairmanId: userId, ...plan });
+    return { conferenceInfo: meetings.describe(meeting, userId) };
+  });
+
   return {
     getConferenceConfig: () => profile(context),
 
-    createConference(userId, request) {
-      const isAtOnce = Object(request.conferenceSettings).type === CONF_CREATE_TYPE.INSTANT_CONF;
-      // Computers' clocks may be wrong.
-      const plan = planOf(isAtOnce ? { ...request, startTime: Date.now() } : request);
-      const meeting = meetings.create({ chairmanId: userId, ...plan });
-      return { conferenceInfo: meetings.describe(meeting, userId) };
-    },
+    createConference: (userId, request) => create({ ...request, userId, requestId: request.requestId ? text(request.requestId) : '' }),
 
     updateConference(userId, { conferenceId, ...request }) {
       const { id, isRunning, startTime } = own(userId, text(conferenceId));

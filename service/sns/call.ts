@@ -28,6 +28,14 @@ export class Call {
     this.#body = body;
   }
 
+  get userId(): string {
+    return this.account.id;
+  }
+
+  get requestId(): string {
+    return this.text('requestId');
+  }
+
   has(name: string): boolean {
     return this.#body[name] !== undefined && this.#body[name] !== null;
   }

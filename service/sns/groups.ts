@@ -1,4 +1,5 @@
 import { hasRefusedWords } from '../clientApi/nickname';
+import { onlyOnce } from '../onlyOnce';
 import { siteOf, type Group, type GroupRequest, type Member } from '../record';
 import { WAY } from '../record/groupRequests';
 import { MOST_MEMBERS, TEAM_TAGS } from '../record/groups';
@@ -132,7 +133,7 @@ export const groupOperations: Operations<'IGroup'> = {
     };
   },
 
-  createGroup(call) {
+  createGroup: onlyOnce((call) => {
     call.checkPhone();
     const name = groupName(call);
     const { userIds, failUserList } = invitees(call, call.ids('userList'));
@@ -146,7 +147,7 @@ export const groupOperations: Operations<'IGroup'> = {
     groupRequests.invite(group, call.account.id, userIds.slice(freeMembers));
     const { grpID, createTime } = groupInfo(group);
     return { result: 0, grpID, createTime, failUserList, failUserCauses: [] };
-  },
+  }),
 
   inviteToJoinGrp(call) {
     call.checkPhone();

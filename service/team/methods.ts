@@ -2,6 +2,7 @@ import { CreateTeamErrorCode, DISPLAY_AT, NOTICE_ACTION, SENSITIVE_CONTENT, Team
 import { wrongRequest, type Call, type Method } from '../clientApi/call';
 import { hasRefusedCharacters, saysRefusedWords } from '../clientApi/nickname';
 import { pageLanguage, textsIn } from '../langs';
+import { onlyOnce } from '../onlyOnce';
 import type { Group } from '../record/groups';
 import { Refusal } from '../refusal';
 import type { TeamSpace } from './teamSpace';
@@ -63,8 +64,8 @@ export function teamMethods(space: TeamSpace): Record<string, Method> {
   }
 
   return {
-    'client.createTeam'(call) {
-      const { id: userId } = call.account();
+    'client.createTeam': onlyOnce((call) => {
+      const { userId } = call;
       const name = call.text('groupName');
       if (!name.trim() || name.length > LONGEST_NAME) throw wrongRequest('The name is missing or too long');
       if (hasRefusedCharacters(name)) throw new Refusal(CreateTeamErrorCode.CONTAINS_ILLEGAL_CHARACTERS, 'Refused characters');
@@ -72,7 +73,7 @@ export function teamMethods(space: TeamSpace): Record<string, Method> {
       if (space.countOwn(userId) >= MOST_TEAMS) throw new Refusal(CreateTeamErrorCode.CREATE_TEAM_GROUP_UPPER_LIMIT, 'Too many teams');
       const { id, created } = space.createTeam(name, userId);
       return { teamId: id, groupId: id, createTime: created };
-    },
+    }),
 
     'client.syncTeam'(call) {
       space.addServices(ownGroup(call).id);

@@ -107,6 +107,6 @@ export async function requestSyncTeam(place: Place): Promise<boolean> {
 }
 
 /** Always at the user's own site. */
-export function requestCreateTeam(groupName: string): Promise<(Reply & { teamId: string; groupId: string; createTime: number }) | undefined> {
-  return send('client.createTeam', { groupName, templateId: TeamServiceType.TEAM_GROUP_TEMPLATE_ID, grpTags: TEAM_TAGS });
+export function requestCreateTeam(given: { groupName: string; requestId: string }): Promise<(Reply & { teamId: string; groupId: string; createTime: number }) | undefined> {
+  return send('client.createTeam', { ...given, templateId: TeamServiceType.TEAM_GROUP_TEMPLATE_ID, grpTags: TEAM_TAGS });
 }

@@ -1,10 +1,10 @@
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { ACCOUNT, type Account } from '@/framework/common/account';
 import { injector } from '@/framework/common/injector';
-import type { ConferenceInfo, Flag } from '@/platform/media/renderer/conference';
+import type { ConfCreateRequest, ConferenceInfo, Flag } from '@/platform/media/renderer/conference';
 import { addDays } from '@/ui/dateTime/days';
 import type { ConfConfig } from '../confConfig';
-import { getConfList, getGlobalUserInfo, isModifiable } from './conferenceService';
+import { getConfList, getGlobalUserInfo, isModifiable, newMeetings } from './conferenceService';
 import { newSchedule, plannableDays, planOf, reBuildConfInfo, verifyConfInfo, zoneOf } from './schedule';
 
 /** Answers the requests, by their names. */
@@ -128,6 +128,19 @@ test('the calendar\'s last day is the last one that can be typed; a meeting that
   const later = on(addDays(last, 1));
   expect([verifyConfInfo(on(last)), verifyConfInfo(later)?.field, verifyConfInfo(later, SOON)?.field]).toEqual([undefined, 'start', 'start']);
   expect(verifyConfInfo(later, later.startTime)).toBeUndefined();
+});
+
+test('what nobody has answered is sent again as the same meeting, until there is one', async () => {
+  const asked: ConfCreateRequest[] = [];
+  server.createConference = (request: ConfCreateRequest) => {
+    asked.push(request);
+    return asked.length > 1 && { conferenceInfo: meeting('a') };
+  };
+  const create = newMeetings();
+  const { startTime, ...atOnce } = planOf({ ...newSchedule(), topic: 'Tea' });
+  for (const plan of [atOnce, atOnce, atOnce, { ...atOnce, startTime }]) await create(plan);
+  const [first, second, ...others] = asked.map(({ requestId }) => requestId);
+  expect([second, new Set([first, ...others]).size]).toEqual([first, 3]);
 });
 
 test('nobody reads that a meeting hasn\'t started while people are in it, or that began at once', () => {

@@ -11,6 +11,7 @@ import {
   type ConfParticipant,
   type ConfResponse,
 } from '@/platform/media/renderer/conference';
+import { submissions } from '@/renderer/submissions';
 import { ask } from '../ask';
 import type { ConfConfig } from '../confConfig';
 import { getConfSiteId, getConfUserInfo, getUserId } from '../util';
@@ -88,7 +89,11 @@ function buildRequest(plan: NewMeeting): ConfCreateRequest {
   };
 }
 
-export const createConf = (plan: NewMeeting): MeetingAnswer => ask('createConference', buildRequest(plan));
+/** For one form: a meeting that it sends again because no answer came is made once. */
+export function newMeetings(): (plan: NewMeeting) => MeetingAnswer {
+  const submit = submissions(({ result }: ConfResponse) => result !== undefined);
+  return (plan) => submit(plan, ({ requestId }) => ask('createConference', { ...buildRequest(plan), requestId }));
+}
 
 export const updateConference = (conferenceId: string, plan: MeetingPlan): MeetingAnswer =>
   ask('updateConference', { conferenceId, ...buildRequest(plan) });

@@ -1,3 +1,4 @@
+import { submissions } from '@/renderer/submissions';
 import { GONE, GROUP_TYPE } from '../../common/messageValues';
 import type { AnyPerson } from '../people/groups/groupOperation';
 import type { GroupRequest } from '../records';
@@ -25,7 +26,7 @@ export function groups(session: () => Session) {
       return group?.group_type === GROUP_TYPE.CHAT && Boolean(group.save_to_group_mode);
     },
     keepGroup: (groupId: string, isKept: boolean) => session().social.groupSettings.keepGroup(groupId, isKept),
-    createGroup: (people: readonly AnyPerson[], name: string) => actions().create(people, name),
+    createGroup: (people: readonly AnyPerson[], name: string, submit = submissions()) => actions().create(people, name, submit),
     inviteToGroup: (groupId: string, people: readonly AnyPerson[], reason?: string) => actions().invite(groupId, people, reason),
     changeGroupName: (groupId: string, name: string) => actions().rename(groupId, name),
     removeMember: (groupId: string, userId: string) => actions().removeMember(groupId, userId),

@@ -51,6 +51,8 @@ export interface ConferenceInfo {
 
 export interface ConfCreateRequest {
   userId: string;
+  /** The same again makes no second meeting: it gets the first one's answer. */
+  requestId?: string;
   ownerNickname: string;
   /** That of the server's clock for a meeting that begins at once, whatever stands here. */
   startTime: number;

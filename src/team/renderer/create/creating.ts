@@ -1,7 +1,7 @@
 import type { SceneGroup } from '@/common/offers/team';
 import { report } from '@/framework/renderer';
 import { i18n } from '@/langs';
-import { submissions } from '@/renderer/submissions';
+import type { Submission } from '@/renderer/submissions';
 import { CreateClassErrorCode, CreateTeamErrorCode } from '../../common/constants';
 import { requestCreateTeam } from '../imsnsServices';
 import { teamRequest } from '../teamRequest';
@@ -19,13 +19,11 @@ export type Refusal = { field: string } | { toast: string };
 const EVENTS = ['12020601', '671810601'];
 const [SUCCEED, FAILED] = [1, 2];
 
-const submission = submissions();
-
 const toast = (key: string): Refusal => ({ toast: i18n.t(key) });
 const badName = (): Refusal => ({ field: i18n.t('OV_Liveportal_Invalid_Name') });
 
-export async function createTeam(groupName: string): Promise<Made | Refusal> {
-  const reply = await requestCreateTeam(groupName);
+export async function createTeam(groupName: string, submit: Submission): Promise<Made | Refusal> {
+  const reply = await submit({ groupName }, requestCreateTeam);
   switch (reply?.rtnCode) {
     case undefined:
       return toast('OV_Network_error_message');
@@ -43,8 +41,8 @@ export async function createTeam(groupName: string): Promise<Made | Refusal> {
   }
 }
 
-export async function createClass(groupName: string, orgId: string): Promise<Made | Refusal> {
-  const answer = await submission({ name: groupName.trim(), orgId }, (request) =>
+export async function createClass(groupName: string, orgId: string, submit: Submission): Promise<Made | Refusal> {
+  const answer = await submit({ name: groupName.trim(), orgId }, (request) =>
     teamRequest.post<{ result: Result; classId: string; groupId: string; createTime: number } | undefined>('/edu/edge/ecocs/v1/class', request),
   ).then(({ data }) => data, () => 'timeout' as const);
   if (!answer || answer === 'timeout') {

@@ -1,6 +1,7 @@
 import { GROUP_SERVICE_LIST } from '@/common/offers/team';
 import { injector } from '@/framework/common/injector';
 import { i18n } from '@/langs';
+import type { Submission } from '@/renderer/submissions';
 import { SEND_MSG_STATUS } from '../../../common/messageValues';
 import { quietly } from '../../database';
 import type { SnsClient } from '../../sns/client';
@@ -57,18 +58,13 @@ export class GroupActions {
   }
 
   /** Makes a group and lists its chat. Its id; nothing when there is none. */
-  async create(people: readonly AnyPerson[], grpName: string): Promise<string | undefined> {
+  async create(people: readonly AnyPerson[], grpName: string, submit: Submission): Promise<string | undefined> {
     const { database, groupService, mesBox, root, sns, store } = this.parts;
     const { userList } = setUserList([...people], root.userInfo);
     const near = userList[root.userInfo.siteId ?? 0] ?? [];
     const far = people.filter((person) => !near.includes(idOf(person)));
-    const created = await sns.post('IGroup/createGroup', {
-      grpName,
-      grpTags: 0,
-      grpImgUrl: GROUP_PICTURE,
-      userList: near,
-      supportCrossSite: '0',
-    });
+    const wanted = { grpName, grpTags: 0, grpImgUrl: GROUP_PICTURE, userList: near, supportCrossSite: '0' };
+    const created = await submit(wanted, (request) => sns.post('IGroup/createGroup', request));
     const reply = created?.CreateGroupRsp;
     if (reply?.result) inviteSuccessTips(reply.result);
     else if (Number(created?.resultCode) === REFUSED_NAME) mesBox(i18n.t('IM_MODULE.OV_Contain_Limited_text'));
