@@ -1,3 +1,4 @@
+import type { RouteLocationNormalized } from 'vue-router';
 import { BY_ITSELF } from '@/renderer/focusOnPage';
 import { CHAT_TYPE } from '../../common/messageValues';
 import { chatRoute } from '../routes';
@@ -34,7 +35,15 @@ export class DeletedChats {
       store.saveSelectConversationItem(next ? { chatType: next.chatType, userId: next.userId } : null);
     }
     // Nothing more is written there while it is being deleted, nor in the next chat what was meant for this one.
-    if (isOpen()) await router.push({ ...(next ? chatRoute(next) : { name: 'imsNoMessage' }), state: BY_ITSELF });
+    const way = { ...(next ? chatRoute(next) : { name: 'imsNoMessage' }), state: BY_ITSELF };
+    let latest: RouteLocationNormalized | undefined;
+    const stop = router.beforeEach((to) => void (latest = to));
+    try {
+      // The drawer beside the chat may close at the same moment, and its way back to the chat would be the later one.
+      while (isOpen() && (!latest || latest.params.id === id)) await router.push(way);
+    } finally {
+      stop();
+    }
     await store.deleteConversation(id);
   }
 }

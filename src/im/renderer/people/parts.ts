@@ -8,5 +8,5 @@ export interface SocialParts extends SnsParts {
   store: ImsnsStore;
   /** As `messageDatabase` gives it. */
   database: MessageDatabase;
-  router: Pick<Router, 'currentRoute' | 'push'>;
+  router: Pick<Router, 'beforeEach' | 'currentRoute' | 'push'>;
 }
