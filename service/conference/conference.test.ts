@@ -95,6 +95,11 @@ describe('who gets in', () => {
 
     const decide = (person: MeetingPerson, userId: string, decision: '0' | '1') =>
       new Promise<unknown>((answer) => person.conference.agreeWaitingUsers([{ userId }], decision, ({ code: outcome }) => answer(outcome)));
+    const lock = (on: boolean) => new Promise<unknown>((answer) => lena.conference.lockConference(on, answer));
+    await lock(true);
+    expect(await decide(lena, omar.userId, '1')).toBe(2008);
+    expect(await lena.ask('inviteParticipants', [{ userId: mei.userId }])).toMatchObject({ code: 2008 });
+    await lock(false);
     expect(await decide(lena, omar.userId, '1')).toBe(0);
     await soon(() => expect(omar.events.at(-1)).toEqual(['onAgreeJoinConf', { agree: true }]));
     expect(await omar.join(meeting, { code })).toMatchObject({ code: 0 });

@@ -261,12 +261,14 @@ export class MeetingRooms {
 
     invite: (place, { userIds }) => {
       if (place.record.role !== 1) return refused(FORBIDDEN);
+      if (this.#rules.of(place.conferenceId).lock) return refused(LOCKED);
       this.#meetings.invite(place.conferenceId, texts(userIds));
       return DONE;
     },
 
     admit: (place, { userIds, isAdmitted }) => {
       if (place.record.role !== 1) return refused(FORBIDDEN);
+      if (isAdmitted && this.#rules.of(place.conferenceId).lock) return refused(LOCKED);
       this.#waitingRooms.decide(place.conferenceId, texts(userIds), isAdmitted === true);
       return DONE;
     },

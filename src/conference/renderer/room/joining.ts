@@ -25,7 +25,8 @@ const HOST_WANTED = new Set<number>([
   ConferenceErrorCodes.JOIN_CONF_ADVANCE,
 ]);
 
-function failureText(code: number | string): string {
+/** Why somebody, or nobody, gets in. */
+export function failureText(code: number | string): string {
   const key = FAILURES[code] ?? `CONFERENCE_MODULE.CONF_ERR_CODE_${code}`;
   const text = i18n.textOf(key) ?? i18n.t('CONFERENCE_MODULE.CONF_JOIN_FAIL_TIP');
   // Each language has a mark of its own between number and text.

@@ -3,7 +3,9 @@ import { scopedLogger } from '@/framework/renderer';
 import { i18n } from '@/langs';
 import type { WaitingUser } from '@/platform/media/renderer/conference';
 import type { Conference } from '@/platform/media/renderer/conference/types';
+import { ConferenceErrorCodes } from '../responses';
 import { normalizeNickname } from '../util';
+import { failureText } from './joining';
 
 const logger = scopedLogger('waitingList', 'conference');
 
@@ -25,7 +27,7 @@ export function createWaitingList(conference: Conference, toast: (text: string) 
       conference.agreeWaitingUsers([...users], isAdmitted ? '1' : '0', ({ code }) => {
         if (!code) return refresh();
         logger.error('the guests still wait:', code);
-        toast(i18n.t('CONFERENCE_MODULE.CONF_OPERATION_FAILURE'));
+        toast(code === ConferenceErrorCodes.JOIN_ERR_CONF_LOCKED ? failureText(code) : i18n.t('CONFERENCE_MODULE.CONF_OPERATION_FAILURE'));
       });
     },
 

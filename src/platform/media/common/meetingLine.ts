@@ -48,7 +48,8 @@ export interface LineRequests extends HostRequests, DrawingRequests {
   share: [request: { shareState: Flag; instead?: string }, answer: Outcome];
   rename: [request: { nickname: string }, answer: Outcome];
   invite: [request: { userIds: string[] }, answer: Outcome];
-  /** The host lets waiting people in, or refuses them for good. */
+  /** The host lets waiting people in, or refuses them for good. 2008: nobody gets in while the meeting is locked. */
+  /** 2008: the meeting is locked. */
   admit: [request: { userIds: string[]; isAdmitted: boolean }, answer: Outcome];
   /** For another page of the meeting, unread. Lost when that one has no connection. */
   signal: [request: { to: string; signal: string }, answer: Outcome];
