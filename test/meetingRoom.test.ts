@@ -90,6 +90,10 @@ test('people see and hear each other, by name, and at once who switches off', as
   await eventually(async () => expect(await heard(hers)).toEqual([BLUE.tone]));
   await lena.click('button', 'Turn off camera', hers);
   await eventually(async () => expect(await pictures(his)).toEqual({ [LENA]: null, [OMAR]: BLUE.colour }));
+  // By keyboard the same button switches back.
+  await (await omar.see('button', 'Mute', his)).press('Space');
+  await omar.see('button', 'Unmute', his);
+  await his.keyboard.press('Space');
   await omar.click('button', 'Mute', his);
   await omar.see('button', 'Unmute', his);
   await eventually(async () => expect(await muted(hers)).toEqual([OMAR]));

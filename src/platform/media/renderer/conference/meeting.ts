@@ -164,7 +164,7 @@ export class Meeting {
     this.#subscriptions.push(end);
     this.#connections?.watch(interval, (figures) => {
       // Whoever is alone sees that the microphone works. Later the connections tell.
-      if (figures.size) end();
+      if (figures.size || !this.#microphone.isOn) end();
       else meter ??= this.#surroundings.studio.openMeter(this.#microphone);
       const heard = this.users.filter((user) => this.#rules.letsBeHeard(user));
       return [['onAudioVolumeIndication', { speakers: speakersOf(figures, heard, this.#uid, meter?.read()) }]];
