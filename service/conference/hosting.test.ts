@@ -108,6 +108,33 @@ test('as many may speak as the server allows; the right is taken, given, and goe
   await soon(() => expect(own(lena).mediaState).toBe(1));
 });
 
+/** What is said to them meanwhile stays away; then their line is given up, and they come back. */
+async function inSilence({ page }: MeetingPerson, work: () => Promise<unknown>): Promise<void> {
+  page.isDeaf = true;
+  await work();
+  page.isDeaf = false;
+  page.cut();
+}
+
+test('what the host wants of somebody whose line is silent happens once the line is back, and once only', async () => {
+  const { lena, omar } = await meet();
+  const target = { targetUserId: omar.userId, targetUserDeviceId: 'pc' };
+  const wishes = () => omar.events.filter(([name]) => ['onMuteUser', 'onInviteShare', 'onUserPutDown'].includes(name));
+  await inSilence(omar, async () => {
+    expect(await lena.ask('mute', { ...target, enableMic: 0 })).toMatchObject({ code: 0 });
+    await call(lena, 'inviteUserShare', ...device(omar), 1);
+  });
+  const wanted = [['onMuteUser', { enableMic: 0 }], ['onInviteShare', idsOf(omar)]];
+  await soon(() => expect(wishes()).toEqual(wanted));
+  // He has heard these.
+  omar.page.cut();
+  await soon(() => expect(omar.names.filter((name) => name === 'onWsReconnected')).toHaveLength(2));
+  expect(wishes()).toEqual(wanted);
+
+  await inSilence(omar, () => call(lena, 'kickOutUser', ...device(omar)));
+  await soon(() => expect(omar.events.at(-1)).toEqual(['onLeaveConf', 4]));
+});
+
 test('who is removed reads it, and may come back until the meeting is locked', async () => {
   const { lena, omar, mei, meeting, guests } = await meet();
   const pad = open('omar', { deviceId: 'pad' });

@@ -72,7 +72,7 @@ export function hostHandlers({ meetings, places, rules, options, hostChanged }: 
       if (!target) return refused(PLACE_LOST);
       if (enable) target.invited.add(medium);
       else target.invited.delete(medium);
-      target.line?.notify({ personal: wanted(medium, enable) });
+      target.hear({ personal: wanted(medium, enable) });
       if (!enable) switchOff(medium, [target]);
     }),
 
@@ -104,7 +104,10 @@ export function hostHandlers({ meetings, places, rules, options, hostChanged }: 
     }),
 
     lockConference: forHost(({ conferenceId }, { lock }) => rules.change(conferenceId, { lock: flag(lock) })),
-    enableAllShare: forHost(({ conferenceId }, { allShare }) => rules.change(conferenceId, { allShare: flag(allShare) })),
+    enableAllShare: forHost(({ conferenceId }, { allShare }) => {
+      for (const { invited } of places.in(conferenceId)) invited.delete('share');
+      rules.change(conferenceId, { allShare: flag(allShare) });
+    }),
     lockScreen: forHostWith(({ conferenceId, uid }, { lock }) => rules.change(conferenceId, { broadcast: flag(lock) ? uid : '' })),
 
     extendConference: forHost(({ conferenceId }, request) => {
@@ -113,15 +116,20 @@ export function hostHandlers({ meetings, places, rules, options, hostChanged }: 
       places.tell(conferenceId, { endTime: meetings.extend(conferenceId, minutes) });
     }),
 
-    inviteUserShare: forHostWith(({ line, record: { userId, deviceId } }) =>
-      line?.notify({ personal: ['onInviteShare', { userId, deviceId }] }),
-    ),
-    stopUserShare: forHostWith((target) => places.change(target, { shareState: 0 })),
+    inviteUserShare: forHostWith((target) => {
+      const { userId, deviceId } = target.record;
+      target.invited.add('share');
+      target.hear({ personal: ['onInviteShare', { userId, deviceId }] });
+    }),
+    stopUserShare: forHostWith((target) => {
+      target.invited.delete('share');
+      places.change(target, { shareState: 0 });
+    }),
 
     putDownUserHand: forHostWith((target) => {
       const { userId, deviceId } = target.record;
       places.change(target, { raiseHands: 0 });
-      target.line?.notify({ personal: ['onUserPutDown', { users: [{ userId, deviceId }] }] });
+      target.hear({ personal: ['onUserPutDown', { users: [{ userId, deviceId }] }] });
     }),
 
     applyChairman(place, { code }) {
@@ -141,7 +149,7 @@ export function hostHandlers({ meetings, places, rules, options, hostChanged }: 
       const data = text(request.data, LONGEST_DATA);
       const { userId, deviceId } = place.record;
       for (const target of list(request.targets))
-        find(place, Object(target))?.line?.notify({ personal: ['onNotifyAppData', { userId, deviceId, data }] });
+        find(place, Object(target))?.hear({ personal: ['onNotifyAppData', { userId, deviceId, data }] });
       return DONE;
     },
   };

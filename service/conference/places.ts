@@ -3,20 +3,21 @@ import type { Medium } from '@/platform/media/common/hosting';
 import type { UserMediaInfo } from '@/platform/media/common/meetings';
 import { PLACE_KEPT, type LineNotice } from '@/platform/media/common/meetingLine';
 import type { Line as RoomLine } from '../roomLine';
+import { RoomPlace } from '../roomPlace';
 
 export type Line = RoomLine<LineNotice>;
 
-/** One device's place in a meeting. It outlives its line for a while. */
-export class Place {
-  line?: Line;
-  timer?: NodeJS.Timeout;
-  /** What the host has asked this person to switch on. */
-  readonly invited = new Set<Medium>();
+/** One device's place in a meeting. Who comes back gets the lists anew, so that it `hear`s what is meant for it alone. */
+export class Place extends RoomPlace<LineNotice> {
+  /** What the host has asked this person to switch on, or to share. */
+  readonly invited = new Set<Medium | 'share'>();
 
   constructor(
     readonly conferenceId: string,
     readonly record: UserMediaInfo,
-  ) {}
+  ) {
+    super();
+  }
 
   get uid(): string {
     return this.record.mediaUid;
@@ -30,6 +31,8 @@ export class Places {
   readonly #database: Database;
   readonly #left: (conferenceId: string) => void;
   readonly #places = new Map<string, Map<string, Place>>();
+  /** Whom hosts have removed, until the service ends. */
+  readonly #expelled = new Set<string>();
 
   /** `left` is told whenever somebody has left a meeting. */
   constructor(database: Database, left: (conferenceId: string) => void) {
@@ -84,13 +87,6 @@ export class Places {
     return place;
   }
 
-  /** The device is back, over a new line. */
-  resume(place: Place, line: Line): void {
-    clearTimeout(place.timer);
-    place.line?.close();
-    place.line = line;
-  }
-
   /** The line is lost; the place stays for a while, in milliseconds. */
   lose(place: Place, kept = PLACE_KEPT): void {
     place.line = undefined;
@@ -121,15 +117,20 @@ export class Places {
     this.#left(place.conferenceId);
   }
 
-  /** The host has removed them. They hear of it, too. */
+  /** The host has removed them. They hear of it, too, and who doesn't finds it when coming back. */
   expel(conferenceId: string, places: Place[]): void {
     this.tell(conferenceId, { left: places.map(({ uid }) => uid), areRemoved: true });
     for (const place of places) {
       const { line } = place;
+      this.#expelled.add(place.uid);
       this.#drop(place);
       line?.close();
     }
     this.#left(conferenceId);
+  }
+
+  wasExpelled(uid: string): boolean {
+    return this.#expelled.has(uid);
   }
 
   /** Everybody leaves at once. */
@@ -181,5 +182,4 @@ export class Places {
       .prepare('UPDATE conference_place SET record = ? WHERE conference_id = ? AND user_id = ? AND device_id = ?')
       .run(JSON.stringify(record), conferenceId, record.userId, record.deviceId);
   }
-
 }

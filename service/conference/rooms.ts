@@ -6,7 +6,7 @@ import { CONF_CREATE_TYPE, MEETING_CODE, type EntranceRequests } from '@/platfor
 import { REPLACED, SESSION_ENDED } from '@/platform/media/common/roomLine';
 import { isNewer } from '@/common/isNewer';
 import { portraitAddress } from '../account/portrait';
-import { flag, text, texts, WrongRequest } from '../checks';
+import { flag, number, text, texts, WrongRequest } from '../checks';
 import { hasRefusedWords } from '../clientApi/nickname';
 import type { ServiceContext } from '../context';
 import { iceServersOf } from '../relay';
@@ -27,7 +27,7 @@ import { WaitingRooms } from './waitingRooms';
 const FORBIDDEN = 403;
 /** The reason that people read as the meeting's end. */
 const ENDED_BY_HOST = 0;
-const { OK, ENDED, PLACE_LOST, FULL, CLIENT_TOO_OLD, LOCKED, REFUSED_WORDS, WAITING_ROOM } = MEETING_CODE;
+const { OK, ENDED, PLACE_LOST, FULL, CLIENT_TOO_OLD, LOCKED, DENIED, REFUSED_WORDS, WAITING_ROOM } = MEETING_CODE;
 
 /** Milliseconds. */
 const SIGNED_OUT_KEPT = 10_000;
@@ -180,8 +180,8 @@ export class MeetingRooms {
     const earlier = this.#places.ofDevice(conferenceId, account.id, deviceId);
     if (request.mediaUid) {
       if (this.#meetings.get(conferenceId)?.ended) return ENDED;
-      if (earlier?.uid !== request.mediaUid) return PLACE_LOST;
-      this.#places.resume(earlier, line);
+      if (earlier?.uid !== request.mediaUid) return this.#places.wasExpelled(text(request.mediaUid)) ? DENIED : PLACE_LOST;
+      earlier.resume(line, number(request.heard ?? 0));
       this.#switch(earlier, request);
       return earlier;
     }

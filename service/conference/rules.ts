@@ -3,6 +3,7 @@ import type { MeetingRules, Medium } from '@/platform/media/common/hosting';
 import type { Flag, UserMediaInfo } from '@/platform/media/common/meetings';
 import { flag } from '../checks';
 import { applySchema } from '../record/schema';
+import type { Place } from './places';
 
 const SCHEMA = `
 CREATE TABLE IF NOT EXISTS conference_rules (
@@ -62,7 +63,7 @@ export function permitted(
   wanted: Switches,
   rules: MeetingRules,
   /** What the host has asked for. Each time holds once. */
-  invited?: Set<Medium>,
+  invited?: Place['invited'],
 ): Switches {
   const mayHave = (medium: Medium) => {
     const { enable, allowed } = rules[medium];

@@ -64,3 +64,15 @@ test('what is shown and what the server says stay in step', async () => {
   expect(await share(omar)).toBe(2014);
   expect(await share(lena)).toBe(0);
 });
+
+test('whom the host has invited may share once, unless the host forbids it anew', async () => {
+  const { lena, omar } = await meet();
+  const forbid = () => new Promise((done) => lena.conference.enableAllShare(0, done));
+  const invite = () => new Promise((done) => lena.conference.inviteUserShare(omar.userId, 'pc', 1, done));
+  await forbid();
+  await invite();
+  expect([await share(omar), await stop(omar), await share(omar)]).toEqual([0, 0, 2014]);
+  await invite();
+  await forbid();
+  expect(await share(omar)).toBe(2014);
+});

@@ -14,8 +14,10 @@ export interface JoinRequest {
   camera: Flag;
   /** With the first joining. */
   code?: string;
-  /** Of the place to come back to, after a lost connection. */
+  /** Of the place to come back to, after a lost connection. 2033: the host has removed it meanwhile. */
   mediaUid?: string;
+  /** The number of the last notice that has come. */
+  heard?: number;
 }
 
 export interface Joined {
@@ -47,9 +49,9 @@ export interface LineRequests extends HostRequests, DrawingRequests {
   /** `instead`: the `mediaUid` of the one whose sharing this ends. 2027: somebody else shares, of whom this device hasn't heard yet. */
   share: [request: { shareState: Flag; instead?: string }, answer: Outcome];
   rename: [request: { nickname: string }, answer: Outcome];
+  /** 2008: the meeting is locked. */
   invite: [request: { userIds: string[] }, answer: Outcome];
   /** The host lets waiting people in, or refuses them for good. 2008: nobody gets in while the meeting is locked. */
-  /** 2008: the meeting is locked. */
   admit: [request: { userIds: string[]; isAdmitted: boolean }, answer: Outcome];
   /** For another page of the meeting, unread. Lost when that one has no connection. */
   signal: [request: { to: string; signal: string }, answer: Outcome];

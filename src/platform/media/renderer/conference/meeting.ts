@@ -60,6 +60,12 @@ const flag = (on: boolean): Flag => (on ? 1 : 0);
 
 type OwnDevices = Pick<UserMediaInfo, 'mic' | 'camera'>;
 
+/** By what the server says to who comes back too late. */
+const REASONS: Record<number, number> = {
+  [MEETING_CODE.ENDED]: END_REASON.NORMAL,
+  [MEETING_CODE.DENIED]: END_REASON.KICKED_OUT,
+};
+
 /** One stay in a meeting, from joining until `leave` or the meeting's end. */
 export class Meeting {
   /** There once the server has let this device in. */
@@ -110,12 +116,13 @@ export class Meeting {
         notice: (notice) => tell(this.#take(notice)),
         lost: () => tell([['onStateChange', CONNECTION_STATE.UNLINKED], ['onNetWorkError']]),
         failed: (attempt) => tell([['onWsReconnecting', attempt]]),
-        resumed: ({ users, waiting, rules, drawing, conferenceInfo }) => {
+        resumed: ({ users, waiting, rules, drawing, conferenceInfo }, { notices = [] }) => {
           const changes = [
             ...this.#connect(this.#people.replace(this.#asHere(users)), rules),
             ...this.#extend(conferenceInfo.endTime),
             ...this.#note(waiting),
             ...this.annotation.replace(drawing),
+            ...notices.flatMap((notice) => this.#take(notice)),
           ];
           this.#connections?.resume();
           tell([['onStateChange', CONNECTION_STATE.LINKED], ['onWsReconnected'], ...changes]);
@@ -124,7 +131,7 @@ export class Meeting {
         refused: (code) => {
           this.#end();
           if (code === REPLACED) tell([['onStateChange', CONNECTION_STATE.CLOSED]]);
-          else tell([['onLeaveConf', code === MEETING_CODE.ENDED ? END_REASON.NORMAL : END_REASON.NETWORK]]);
+          else tell([['onLeaveConf', REASONS[code] ?? END_REASON.NETWORK]]);
         },
         tokenExpired: () => tell([['onServiceTokenExpired']]),
       },
