@@ -334,6 +334,27 @@ describe('in a meeting', () => {
     expect(await lena.join(meeting)).toMatchObject({ code: 2005 });
   });
 
+  test('the host ends it for all over a line that is just lost, also when the answer alone is', async () => {
+    for (const isAnswerLost of [false, true]) {
+      const [lena, omar] = [open('lena'), open('omar')];
+      const meeting = await lena.create({ invited: [omar.userId] });
+      await lena.join(meeting);
+      await omar.join(meeting, { code: meeting.conferenceSettings.participantCode });
+      const isOver = () => soon(() => expect(omar.events.at(-1)).toEqual(['onLeaveConf', 0]));
+      if (!isAnswerLost) {
+        lena.page.cut();
+        await soon(() => expect(lena.names).toContain('onNetWorkError'));
+      }
+      lena.page.isDeaf = isAnswerLost;
+      const ending = lena.leave(true);
+      if (isAnswerLost) await isOver();
+      lena.page.isDeaf = false;
+      if (isAnswerLost) lena.page.cut();
+      expect(await ending).toMatchObject({ code: 0 });
+      await isOver();
+    }
+  });
+
   test('a meeting that runs over its end is there for all its people, until the last one has left', async () => {
     const [lena, omar] = [open('lena'), open('omar')];
     const meeting = await lena.create({ type: 'schedule', invited: [omar.userId], minutes: 10 });

@@ -1,7 +1,7 @@
 import { reactive, ref } from 'vue';
 import { scopedLogger } from '@/framework/renderer';
 import { i18n } from '@/langs';
-import { END_REASON } from '@/platform/media/renderer/conference';
+import { END_REASON, type ConfResponse } from '@/platform/media/renderer/conference';
 import type { Conference } from '@/platform/media/renderer/conference/types';
 import { ConferenceConstants } from '../../common/constants';
 import type { ConfWinCloseRequest } from '../../common/messages';
@@ -38,15 +38,18 @@ interface Surroundings {
 export function createLeaving({ conference, close, isOnline, isJoined, left, toast }: Surroundings) {
   /** The person is asked whether to leave. */
   const isShowExitWin = ref(false);
+  /** The window closes by itself. */
+  let hasLeft = false;
 
   /** `answered` is called whatever the server says. */
-  function leave(endsForAll: boolean, answered?: () => void): void {
+  function leave(endsForAll: boolean, answered?: (code: ConfResponse['code']) => void): void {
     isShowExitWin.value = false;
     if (!isJoined()) return;
+    hasLeft = true;
     left();
     conference.leaveConference(endsForAll, ({ code }) => {
       logger.info('left with code', code);
-      answered?.();
+      answered?.(code);
     });
   }
 
@@ -61,12 +64,14 @@ export function createLeaving({ conference, close, isOnline, isJoined, left, toa
     closeWith,
 
     clickOpenExitWinBtn(): void {
+      if (hasLeft) return;
       if (isOnline()) isShowExitWin.value = true;
       else close(CLOSE_WIN_TYPE_DIRECTLY);
     },
 
     /** The window is to close, by its own button or by the desktop. */
     exitRequested(): void {
+      if (hasLeft) return;
       // Without a meeting there is nothing to ask.
       if (isJoined()) isShowExitWin.value = true;
       else close(CLOSE_WIN_TYPE_WAIT, BEFORE_CLOSE);
@@ -78,9 +83,12 @@ export function createLeaving({ conference, close, isOnline, isJoined, left, toa
       close(CLOSE_WIN_TYPE_DIRECTLY);
     },
 
-    /** The person's own wish. The host may end the meeting for all. */
+    /** The person's own wish. The host may end the meeting for all, and reads it if the others may still be in it. */
     confirmExit(endsForAll: boolean): void {
-      leave(endsForAll, () => close(CLOSE_WIN_TYPE_DIRECTLY));
+      leave(endsForAll, (code) => {
+        if (code && endsForAll) closeWith(i18n.t('CONFERENCE_MODULE.CONF_OPERATION_FAILURE'));
+        else close(CLOSE_WIN_TYPE_DIRECTLY);
+      });
     },
 
     /** The meeting is over for this device: one of `END_REASON`. */

@@ -47,6 +47,12 @@ export function createPeople(conference: Conference) {
     find: (device: Pick<UserMediaInfo, 'userId' | 'deviceId'>): UserMediaInfo | undefined =>
       originUserList.value[findParticipantIndex(device, originUserList.value)],
 
+    /** The person has left, and is neither heard nor seen any more. */
+    leave(): void {
+      const [own, ...others] = originUserList.value;
+      if (own) originUserList.value = [{ ...own, mic: 0, camera: 0, shareState: 0 }, ...others];
+    },
+
     /** Registers what changes the list. */
     follow(): void {
       conference.onUserJoin(refresh);

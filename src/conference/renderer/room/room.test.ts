@@ -100,6 +100,28 @@ test('the window closes without a question before the meeting is joined, and wit
   expect(calls.leaveConference).not.toHaveBeenCalled();
 });
 
+test('who leaves is shown as neither heard nor seen at once; only who meant to end the meeting for all reads that it failed', () => {
+  for (const endsForAll of [false, true]) {
+    join();
+    close.mockClear();
+    calls.leaveConference.mockImplementation(() => undefined);
+    room.leaving.confirmExit(endsForAll);
+    expect(room.people.localUserMediaInfo).toMatchObject({ mic: 0, camera: 0 });
+    // The window closes by itself.
+    room.leaving.exitRequested();
+    expect([room.leaving.isShowExitWin, close.mock.calls]).toEqual([false, []]);
+    calls.leaveConference.mock.lastCall![1]({ code: '100001' });
+    expect([room.toast.text, close.mock.calls]).toEqual(endsForAll ? ['Operation failed.', [WINDOW_CLOSES]] : ['', [['directly']]]);
+  }
+});
+
+test('while the meeting is locked the host reads that nobody is let in', () => {
+  join();
+  calls.agreeWaitingUsers.mockImplementation((_users, _decision, done) => done({ code: 2008, msg: '' }));
+  room.waitingList.decide([], true);
+  expect(room.toast.text).toBe('Meeting locked.');
+});
+
 test('a camera that the person has switched off stays off when the screen is unlocked', () => {
   join();
   const switched = () => calls.muteCamera.mock.calls.map(([{ enableCamera }]) => enableCamera as number);

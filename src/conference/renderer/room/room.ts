@@ -67,7 +67,17 @@ export function createRoom({ conference, close, isOnline, renewToken, introduce,
     setFullScreen: (on) => (stage.isFullScreen = on),
     toast: toast.show,
   });
-  const leaving = createLeaving({ conference, close, isOnline, isJoined, left: sharing.end, toast: toast.show });
+  const leaving = createLeaving({
+    conference,
+    close,
+    isOnline,
+    isJoined,
+    left() {
+      sharing.end();
+      people.leave();
+    },
+    toast: toast.show,
+  });
   const joining = createJoining({
     conference,
     renewToken,

@@ -60,6 +60,10 @@ const flag = (on: boolean): Flag => (on ? 1 : 0);
 
 type OwnDevices = Pick<UserMediaInfo, 'mic' | 'camera'>;
 
+/** Milliseconds that the server has to hear that the person leaves, or ends the meeting for all. */
+const LEAVING_TIME = 3_000;
+const ENDING_TIME = 15_000;
+
 /** By what the server says to who comes back too late. */
 const REASONS: Record<number, number> = {
   [MEETING_CODE.ENDED]: END_REASON.NORMAL,
@@ -89,6 +93,8 @@ export class Meeting {
   /** Calls that are switching a device, and tell of it themselves. */
   #switching = 0;
   #isOver = false;
+  /** While the person ends the meeting for all: the line is back, or refused with a code. */
+  #lineSettled?: (code?: number) => void;
   #entrance?: Entrance;
   #waiting: WaitingUser[] = [];
 
@@ -113,10 +119,14 @@ export class Meeting {
     this.#line = new RoomLine(
       { line, purpose: 'meeting', server, introduce },
       {
-        notice: (notice) => tell(this.#take(notice)),
+        notice: (notice) => {
+          if (!this.#isOver) tell(this.#take(notice));
+        },
         lost: () => tell([['onStateChange', CONNECTION_STATE.UNLINKED], ['onNetWorkError']]),
         failed: (attempt) => tell([['onWsReconnecting', attempt]]),
         resumed: ({ users, waiting, rules, drawing, conferenceInfo }, { notices = [] }) => {
+          this.#lineSettled?.();
+          if (this.#isOver) return;
           const changes = [
             ...this.#connect(this.#people.replace(this.#asHere(users)), rules),
             ...this.#extend(conferenceInfo.endTime),
@@ -129,6 +139,7 @@ export class Meeting {
           void this.#followDevices();
         },
         refused: (code) => {
+          this.#lineSettled?.(code);
           this.#end();
           if (code === REPLACED) tell([['onStateChange', CONNECTION_STATE.CLOSED]]);
           else tell([['onLeaveConf', REASONS[code] ?? END_REASON.NETWORK]]);
@@ -272,11 +283,29 @@ export class Meeting {
   /** Nothing is seen, heard or told any more, whatever the server answers. */
   async leave(endsForAll: boolean): Promise<Answered> {
     this.#entrance?.end();
-    const answer = this.info && !this.#isOver ? this.request('leave', { endsForAll }) : undefined;
+    const answer = this.info && !this.#isOver ? this.#tellLeaving(endsForAll) : DONE;
     this.#end();
-    const [response] = (await answer) ?? [DONE];
+    const response = await answer;
     this.#line.end();
     return [response];
+  }
+
+  /** Who ends the meeting for all asks again when a lost line is back: the others would sit on. */
+  #tellLeaving(endsForAll: boolean): Promise<ConfResponse<never>> {
+    return new Promise((resolve) => {
+      const timer = setTimeout(resolve, endsForAll ? ENDING_TIME : LEAVING_TIME, UNREACHED);
+      const settle = (response: ConfResponse<never>) => {
+        clearTimeout(timer);
+        resolve(response);
+      };
+      const ask = async () => {
+        const [response] = await this.request('leave', { endsForAll });
+        if (response !== UNREACHED || !endsForAll) settle(response);
+      };
+      // The answer alone may have been lost.
+      this.#lineSettled = (code) => (code ? settle(code === MEETING_CODE.ENDED ? DONE : responseOf({ code })) : void ask());
+      void ask();
+    });
   }
 
   get #devices() {
