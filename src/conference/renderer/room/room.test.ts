@@ -1,4 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
+import { MEETING_CODE } from '@/platform/media/common/meetings';
+import { failureText } from './joining';
 import { HOST, RECORD, speakEnglish, testRoom } from './testing';
 
 speakEnglish();
@@ -32,6 +34,14 @@ test.each([
   raise('onJoinConf', { code, msg: '' });
   expect([room.toast.isShown, room.toast.text]).toEqual([true, text]);
   expect(close.mock.calls).toEqual([WINDOW_CLOSES]);
+});
+
+test('every reason not to let somebody in has words of its own', () => {
+  const { OK, TOO_EARLY, WAITING_ROOM, SHARING_TAKEN, REFUSED_WORDS, CODE_NEEDED } = MEETING_CODE;
+  /** No end of the way in, or nothing that is said there. */
+  const others: number[] = [OK, TOO_EARLY, WAITING_ROOM, SHARING_TAKEN, REFUSED_WORDS, CODE_NEEDED];
+  const reasons = Object.values(MEETING_CODE).filter((code) => !others.includes(code));
+  expect(reasons.filter((code) => failureText(code) === failureText(100_001))).toEqual([]);
 });
 
 test('whose access token is too old joins with a new one; who gets none reads that joining failed', async () => {
