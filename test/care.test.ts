@@ -1,6 +1,6 @@
 import { cp, mkdir, mkdtemp, readdir, readFile, rename, rm, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
-import { afterAll, afterEach, beforeAll, describe, expect, it, vi } from 'vitest';
+import { afterAll, afterEach, beforeAll, describe, expect, it } from 'vitest';
 import { unpack } from '@/platform/files/main/unpack';
 import { buildVersion } from '../package.json';
 import { READY_MADE_PASSWORD } from '../service/record';
@@ -9,6 +9,7 @@ import { startService, type Service } from './support/built';
 import { Client, type ClientOptions } from './support/client';
 import { Person } from './support/imPerson';
 import { enter } from './support/signIn';
+import { eventually } from './support/waiting';
 
 let service: Service;
 let client: Client;
@@ -28,8 +29,6 @@ afterAll(async () => {
   await service?.close();
   await rm(folder, { recursive: true, force: true });
 });
-
-const eventually = <T>(check: () => T | Promise<T>) => vi.waitFor(check, { timeout: 20_000 });
 
 async function startFor(person: string, name: string, options: ClientOptions = {}): Promise<void> {
   client = await Client.start({ service: service.address, ...options });

@@ -1,9 +1,10 @@
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { testClient } from '../service/testing';
-import { openChat, press, read, startWith, typed, until, write } from './support/chat';
+import { openChat, press, read, startWith, typed, write } from './support/chat';
 import type { Client } from './support/client';
 import { snsClient } from './support/snsClient';
+import { eventually } from './support/waiting';
 import { World } from './support/world';
 
 const world = new World();
@@ -27,7 +28,7 @@ async function hearNotices({ main }: Client): Promise<string[]> {
 async function readBack(client: Client): Promise<string[]> {
   const texts: string[] = [];
   const log = await client.see('log', 'Omar Fields');
-  await until(async () => {
+  await eventually(async () => {
     const shown = await read(client);
     const known = shown.findIndex((text) => text === texts[0]);
     texts.unshift(...(known < 0 ? shown : shown.slice(0, known)));
@@ -49,19 +50,19 @@ test('people write to each other, read back after a restart, and find what they 
   await openChat(omar, 'Lena Brook');
   const texts = Array.from({ length: 44 }, (_, at) => String(at + 1));
   for (const text of texts) await write(omar, text);
-  await until(async () => expect(await firstConversation(first)).toEqual(['Omar Fields', expect.any(String), '44', '44']));
-  await until(async () => expect(notices.at(-1)).toContain('Omar Fields'));
+  await eventually(async () => expect(await firstConversation(first)).toEqual(['Omar Fields', expect.any(String), '44', '44']));
+  await eventually(async () => expect(notices.at(-1)).toContain('Omar Fields'));
   // The tray takes no picture from a server.
   expect(notices.at(-1)).toContain('"data:image/png;base64,');
   const [path] = /\/im\/[\w/]+/.exec(notices.at(-1)!)!;
   await first.see('button', 'Messages 44');
 
   await (await first.main.waitForSelector('[role="listitem"] button'))!.press('Enter');
-  await until(async () => expect((await read(first)).at(-1)).toBe('44'));
+  await eventually(async () => expect((await read(first)).at(-1)).toBe('44'));
   // By its path the tray knows the chat of its notice.
   expect(notices.at(-1)).toMatch(new RegExp(`chat-read.*${path}"`));
   await write(first, 'an <b>answer</b>');
-  await until(async () => expect((await read(omar)).at(-1)).toBe('an <b>answer</b>'));
+  await eventually(async () => expect((await read(omar)).at(-1)).toBe('an <b>answer</b>'));
   await first.see('button', 'Messages');
 
   // Of a copied page only the text comes along.
@@ -77,13 +78,13 @@ test('people write to each other, read back after a restart, and find what they 
   await openChat(first, 'Mei Rivers');
   expect(await typed(first)).toBe('');
   await openChat(first, 'Omar Fields');
-  await until(async () => expect(await typed(first)).toBe('bold half a thought'));
+  await eventually(async () => expect(await typed(first)).toBe('bold half a thought'));
 
   await first.stop();
   const again = await world.start(first);
   await again.see('heading', 'Messages');
   await openChat(again, 'Omar Fields');
-  await until(async () => expect(await typed(again)).toBe('bold half a thought'));
+  await eventually(async () => expect(await typed(again)).toBe('bold half a thought'));
   expect(await readBack(again)).toEqual([...texts, 'an <b>answer</b>']);
 });
 
@@ -92,22 +93,22 @@ test('texts that the service never took turn failed where they were written, and
   await openChat(omar, 'Lena Brook');
   await openChat(lena, 'Omar Fields');
   await write(lena, 'first');
-  await until(async () => expect(await read(omar)).toEqual(['first']));
+  await eventually(async () => expect(await read(omar)).toEqual(['first']));
 
   const startAgain = await world.stopService();
   await write(lena, 'second');
   await write(lena, 'lost');
-  await until(async () => expect(await lena.main.$$('aria/Retry[role="button"]')).toHaveLength(2));
+  await eventually(async () => expect(await lena.main.$$('aria/Retry[role="button"]')).toHaveLength(2));
   await startAgain();
-  for (const { main } of [lena, omar]) await until(async () => expect(await main.$('[role="status"]')).toBeNull());
+  for (const { main } of [lena, omar]) await eventually(async () => expect(await main.$('[role="status"]')).toBeNull());
   await write(omar, 'answer');
-  await until(async () => expect(await read(lena)).toEqual(['first', 'second', 'lost', 'answer']));
+  await eventually(async () => expect(await read(lena)).toEqual(['first', 'second', 'lost', 'answer']));
   await (await lena.see('button', 'Retry')).press('Enter');
-  await until(async () => expect(await lena.main.$$('aria/Retry[role="button"]')).toHaveLength(1));
+  await eventually(async () => expect(await lena.main.$$('aria/Retry[role="button"]')).toHaveLength(1));
   // Who clicks the chat where they are writes there, too.
   await lena.main.click('.conversation > button', { count: 2 });
   await write(lena, 'third');
-  await until(async () => expect((await read(omar)).at(-1)).toBe('third'));
+  await eventually(async () => expect((await read(omar)).at(-1)).toBe('third'));
   expect(await read(omar)).toEqual(['first', 'answer', 'second', 'third']);
   expect(await read(lena)).toEqual(['first', 'lost', 'answer', 'second', 'third']);
 });
@@ -123,7 +124,7 @@ test('a refused privacy choice goes back and is told, and leaves the others alon
   await press(client, 'button', 'Settings');
   const choice = await client.main.waitForSelector('aria/Find me via account ID[role="checkbox"]');
   const isOn = () => choice!.evaluate((box) => (box as HTMLInputElement).checked);
-  await until(async () => expect(await isOn()).toBe(true));
+  await eventually(async () => expect(await isOn()).toBe(true));
 
   world.service.control.fault({ path: '/sns/SNS/client/IFriend/updateUserSNSInfo', status: 500 });
   await choice!.press('Space');
@@ -131,7 +132,7 @@ test('a refused privacy choice goes back and is told, and leaves the others alon
   expect(await isOn()).toBe(true);
   world.service.control.clearFaults();
   await choice!.press('Space');
-  await until(async () => expect(await flags()).toMatchObject({ privacySetFlags: '10100010' }));
+  await eventually(async () => expect(await flags()).toMatchObject({ privacySetFlags: '10100010' }));
 });
 
 test('whatever closes gives the cursor back: to the box of the chat, or to the drawer that it lay over', async () => {
@@ -139,14 +140,14 @@ test('whatever closes gives the cursor back: to the box of the chat, or to the d
   const { keyboard } = lena.main;
   /** The focus is on the button of this name. */
   const isOn = (name: string) =>
-    until(async () => expect(await lena.main.evaluate(() => document.activeElement!.ariaLabel ?? document.activeElement!.textContent)).toBe(name));
+    eventually(async () => expect(await lena.main.evaluate(() => document.activeElement!.ariaLabel ?? document.activeElement!.textContent)).toBe(name));
   await press(omar, 'button', 'Add');
   await press(omar, 'menuitem', 'Create group');
   await press(omar, 'button', 'Chat group');
   for (const name of ['Lena Brook', 'Mei Rivers']) await press(omar, 'checkbox', name);
   await press(omar, 'button', 'OK');
   await (await lena.main.waitForSelector('.conversation > button'))!.press('Enter');
-  await until(async () => expect(await typed(lena)).toBe(''));
+  await eventually(async () => expect(await typed(lena)).toBe(''));
 
   await lena.click('button', 'Group settings');
   await isOn('Group settings');
@@ -159,11 +160,11 @@ test('whatever closes gives the cursor back: to the box of the chat, or to the d
   await keyboard.press('Escape');
   await isOn('Mei Rivers');
   await keyboard.press('Escape');
-  await until(async () => expect(await typed(lena)).toBe(''));
+  await eventually(async () => expect(await typed(lena)).toBe(''));
   await lena.click('button', 'Group settings');
   await isOn('Group settings');
   await lena.main.click('.conversation > button');
-  await until(async () => expect(await typed(lena)).toBe(''));
+  await eventually(async () => expect(await typed(lena)).toBe(''));
 
   await keyboard.type('Look');
   const [chooser] = await Promise.all([
@@ -181,6 +182,6 @@ test('whatever closes gives the cursor back: to the box of the chat, or to the d
   await keyboard.down('Enter');
   await keyboard.down('Enter');
   await keyboard.up('Enter');
-  await until(async () => expect((await read(omar)).at(-1)).toBe('Look!'));
+  await eventually(async () => expect((await read(omar)).at(-1)).toBe('Look!'));
   expect(await lena.main.$('.el-message')).toBeNull();
 });

@@ -4,9 +4,10 @@ import { join } from 'node:path';
 import { read, utils, write } from '@e965/xlsx';
 import type { ElementHandle } from 'puppeteer-core';
 import { afterEach, beforeEach, test } from 'vitest';
-import { startWith, until } from './support/chat';
+import { startWith } from './support/chat';
 import type { Client } from './support/client';
 import { clickOn } from './support/clickOn';
+import { eventually } from './support/waiting';
 import { World } from './support/world';
 
 const world = new World({ far: 400 });
@@ -47,7 +48,7 @@ test('a tutor makes a class and fills it; a student finds it by its number, join
   await list.uploadFile(path);
   await says(lena, 'Unable to import. Please try again.');
   await lena.click('button', 'Download template');
-  const template = read(await until(() => readFile(join(home, 'Downloads/Member import template.xls'))));
+  const template = read(await eventually(() => readFile(join(home, 'Downloads/Member import template.xls'))));
   utils.sheet_add_aoa(template.Sheets[template.SheetNames[0]!]!, [['nobody'], ['omar']], { origin: -1 });
   await writeFile(path, write(template, { type: 'buffer', bookType: 'biff8' }) as Buffer);
   // The service takes the sheet, and its answer is lost.

@@ -1,13 +1,14 @@
 import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { afterAll, beforeAll, expect, test } from 'vitest';
 import { testClient } from '../service/testing';
 import type { Client } from './support/client';
 import { MeetingPerson } from './support/meetingPerson';
 import { runtimeOf } from './support/messages';
 import { pageScript } from './support/pageScript';
 import { testBrowser, type TestDevices } from './support/testDevices';
+import { eventually } from './support/waiting';
 import { World } from './support/world';
 
 declare global {
@@ -26,8 +27,6 @@ beforeAll(async () => {
   script = await pageScript('meetingPage.ts', 'meeting');
 });
 afterAll(() => rm(folder, { recursive: true }));
-
-const eventually = (check: () => unknown) => vi.waitFor(check, { timeout: 60_000, interval: 100 });
 
 async function enter(name: string, devices: TestDevices): Promise<Client> {
   const client = await world.start(undefined, { env: { ORVANE_BROWSER: testBrowser(folder, devices) } });

@@ -4,9 +4,10 @@ import { join } from 'node:path';
 import { read as readSheet, utils } from '@e965/xlsx';
 import type { Page } from 'puppeteer-core';
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { startWith, until } from './support/chat';
+import { startWith } from './support/chat';
 import { openLesson } from './support/lesson';
 import { clickOn, overwrite } from './support/clickOn';
+import { eventually } from './support/waiting';
 import { World } from './support/world';
 
 const world = new World();
@@ -39,7 +40,7 @@ test('tutor and students write, send gifts and praise, rename themselves, and si
   await mei.click('button', 'Emoji', student);
   await mei.click('button', '🙂', student);
   await student.keyboard.press('Enter');
-  await until(async () => expect(await read(tutor)).toEqual(['Mei Rivers: 1 <b>2</b> 🙂']));
+  await eventually(async () => expect(await read(tutor)).toEqual(['Mei Rivers: 1 <b>2</b> 🙂']));
   world.service.control.live.refuse('sendImMsg', 500);
   await lenasBox!.type('Well done');
   await tutor.keyboard.press('Enter');
@@ -51,7 +52,7 @@ test('tutor and students write, send gifts and praise, rename themselves, and si
   await lena.click('button', 'More', tutor);
   await lena.click('menuitem', 'Praise', tutor);
   const lines = ['Mei Rivers: 1 <b>2</b> 🙂', 'Tutor: Well done', 'Mei Rivers sent the tutor a gift', 'The tutor praised Mei Rivers'];
-  for (const page of [student, tutor]) await until(async () => expect(await read(page)).toEqual(lines));
+  for (const page of [student, tutor]) await eventually(async () => expect(await read(page)).toEqual(lines));
 
   await tutor.locator('::-p-text(Mute chat)').click();
   await student.waitForSelector('[role=textbox][contenteditable=false]');
@@ -62,7 +63,7 @@ test('tutor and students write, send gifts and praise, rename themselves, and si
   await mei.click('button', 'Edit nickname');
   await overwrite(await mei.see('textbox', 'Edit nickname'), 'Mei &amp;');
   await mei.click('button', 'SAVE');
-  for (const page of [student, tutor]) await until(async () => expect((await read(page))[0]).toContain('Mei &amp;'));
+  for (const page of [student, tutor]) await eventually(async () => expect((await read(page))[0]).toContain('Mei &amp;'));
 
   await lena.click('tab', 'Students (1)', tutor);
   await lena.click('button', 'START SIGN-IN', tutor);
@@ -74,7 +75,7 @@ test('tutor and students write, send gifts and praise, rename themselves, and si
   await lena.click('button', 'START SIGN-IN', tutor);
   await lena.click('button', 'EXPORT LIST', tutor);
   const downloads = join(home, 'Downloads');
-  await until(async () => expect(await readdir(downloads)).toEqual([expect.stringMatching(/^Drawing, lesson 1\d{14}\.xls$/)]));
+  await eventually(async () => expect(await readdir(downloads)).toEqual([expect.stringMatching(/^Drawing, lesson 1\d{14}\.xls$/)]));
   const { Sheets, SheetNames } = readSheet(await readFile(join(downloads, (await readdir(downloads))[0]!)));
   const rows = utils.sheet_to_json<string[]>(Sheets[SheetNames[0]!]!, { header: 1 });
   expect(rows.filter(([, , time]) => time).map(([name]) => name)).toEqual(['Name', 'Mei &amp;']);

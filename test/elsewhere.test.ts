@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest';
 import { testClient } from '../service/testing';
-import { openChat, read, startWith, typed, until, write } from './support/chat';
+import { openChat, read, startWith, typed, write } from './support/chat';
 import type { Client } from './support/client';
 import { snsClient } from './support/snsClient';
+import { eventually } from './support/waiting';
 import { World } from './support/world';
 
 const world = new World();
@@ -26,21 +27,21 @@ test('whatever becomes of friends and groups elsewhere, words stay where they we
   await write(lena, 'Hello');
   await lena.main.keyboard.type('a draft');
   await openChat(lena, 'Omar Fields');
-  await until(async () => expect(await conversations(lena)).toHaveLength(4));
+  await eventually(async () => expect(await conversations(lena)).toHaveLength(4));
 
   await lena.main.keyboard.type('Have you heard ');
   await omar.post('IGroup/DismissGroup', { grpID: choir });
-  await until(async () => expect((await conversations(lena))[0]).toBe('Choir'));
+  await eventually(async () => expect((await conversations(lena))[0]).toBe('Choir'));
   await own.post('IGroup/DismissGroup', { grpID: club });
   await lena.main.keyboard.type('that Mei ');
   await mei.post('IFriend/delFriend', { frdUID: own.userId });
-  await until(async () => expect(await conversations(lena)).toEqual(['Choir', 'Omar Fields', 'Band']));
+  await eventually(async () => expect(await conversations(lena)).toEqual(['Choir', 'Omar Fields', 'Band']));
   await write(lena, 'has moved?');
   expect(await read(lena)).toEqual(['Have you heard that Mei has moved?']);
 
   await lena.main.keyboard.type('Next ');
   await omar.post('IFriend/delFriend', { frdUID: own.userId });
-  await until(async () => expect(await conversations(lena)).toEqual(['Choir', 'Band']));
+  await eventually(async () => expect(await conversations(lena)).toEqual(['Choir', 'Band']));
   await write(lena, 'week');
   expect(await typed(lena)).toBeUndefined();
   // What was to be written filters no chats, either.

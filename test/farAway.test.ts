@@ -4,8 +4,9 @@ import { join } from 'node:path';
 import type { ElementHandle } from 'puppeteer-core';
 import { expect, onTestFinished, test } from 'vitest';
 import { testClient } from '../service/testing';
-import { openChat, startWith, until, write } from './support/chat';
+import { openChat, startWith, write } from './support/chat';
 import { Person } from './support/imPerson';
+import { eventually } from './support/waiting';
 import { World } from './support/world';
 
 const world = new World({ far: 0 });
@@ -31,6 +32,6 @@ test('what is written and sent in the first seconds after a start goes out, howe
   await write(lena, 'Hello');
   const input = (await lena.main.waitForSelector('input[name="file"]')) as ElementHandle<HTMLInputElement>;
   await input.uploadFile(path);
-  await until(async () => expect(omar.received.map(({ msgType }) => msgType)).toEqual(['text', 'socialim-mutimedia']));
+  await eventually(async () => expect(omar.received.map(({ msgType }) => msgType)).toEqual(['text', 'socialim-mutimedia']));
   expect(await lena.main.$eval('[role="log"]', (log) => (log as HTMLElement).innerText)).not.toContain('Unable to send');
 });

@@ -6,9 +6,10 @@ import type { ElementHandle } from 'puppeteer-core';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import type { Fault } from '../service/control';
 import type { PickKind } from '@/im/renderer/transfers/picking';
-import { openChat, startWith, until } from './support/chat';
+import { openChat, startWith } from './support/chat';
 import type { Client } from './support/client';
 import { enter } from './support/signIn';
+import { eventually } from './support/waiting';
 import { World } from './support/world';
 
 const world = new World();
@@ -53,16 +54,16 @@ test('files go out one after the other; the other one opens one and saves one', 
   const contents = [randomBytes(1_100_000), randomBytes(300_000)];
   const paths = [await file('plan.pdf', contents[0]!), await file('notes.docx', contents[1]!)];
   await pick(lena, 'file', ...paths);
-  await until(async () =>
+  await eventually(async () =>
     expect(await files(lena)).toEqual(['plan.pdf 1.05MB OPEN FILE OPEN FOLDER', 'notes.docx 0.29MB OPEN FILE OPEN FOLDER']),
   );
-  await until(async () => expect(await files(omar)).toEqual(['plan.pdf 1.05MB DOWNLOAD SAVE AS', 'notes.docx 0.29MB DOWNLOAD SAVE AS']));
+  await eventually(async () => expect(await files(omar)).toEqual(['plan.pdf 1.05MB DOWNLOAD SAVE AS', 'notes.docx 0.29MB DOWNLOAD SAVE AS']));
   await omar.click('button', 'DOWNLOAD');
-  await until(async () => expect((await files(omar))[0]).toBe('plan.pdf 1.05MB OPEN FILE OPEN FOLDER'));
+  await eventually(async () => expect((await files(omar))[0]).toBe('plan.pdf 1.05MB OPEN FILE OPEN FOLDER'));
   const received = join(omar.userData, 'ReceiveFile');
   expect((await readFile(join(received, 'plan.pdf'))).equals(contents[0]!)).toBe(true);
   await omar.click('button', 'SAVE AS');
-  await until(async () => expect((await files(omar))[1]).toBe('notes.docx 0.29MB OPEN FILE OPEN FOLDER'));
+  await eventually(async () => expect((await files(omar))[1]).toBe('notes.docx 0.29MB OPEN FILE OPEN FOLDER'));
   expect((await readFile(join(folder, 'home/Downloads/notes.docx'))).equals(contents[1]!)).toBe(true);
   expect(await readdir(received)).toEqual(['plan.pdf']);
 
@@ -70,15 +71,15 @@ test('files go out one after the other; the other one opens one and saves one', 
   await world.service.control.chats.sendRecord('lena', 'omar');
   await (await omar.main.waitForSelector('.merged-record'))!.press('Enter');
   await omar.see('dialog', 'Omar Fields and Lena Brook\'s chat history');
-  await until(async () => expect(await omar.main.evaluate(() => document.activeElement!.closest('[role="dialog"]'))).not.toBeNull());
+  await eventually(async () => expect(await omar.main.evaluate(() => document.activeElement!.closest('[role="dialog"]'))).not.toBeNull());
   const inRecord = () => omar.main.$$eval('.chat-record .file-message', (all) => all.map((each) => each.querySelector('button')!.innerText));
   await (await omar.main.$('.chat-record li:nth-child(5) .file-message button'))!.press('Enter');
-  await until(async () => expect(await inRecord()).toEqual(['DOWNLOAD', 'OPEN FILE']));
+  await eventually(async () => expect(await inRecord()).toEqual(['DOWNLOAD', 'OPEN FILE']));
   expect(await readdir(received)).toHaveLength(2);
   await (await lena.main.waitForSelector('.merged-record'))!.click({ button: 'right' });
   await lena.click('menuitem', 'Recall');
-  await until(async () => expect(await omar.main.$('.chat-record')).toBeNull());
-  await until(async () => expect(await readdir(received)).toEqual(['plan.pdf']));
+  await eventually(async () => expect(await omar.main.$('.chat-record')).toBeNull());
+  await eventually(async () => expect(await readdir(received)).toEqual(['plan.pdf']));
 });
 
 /** Of one colour, as a camera would write it. */
@@ -113,7 +114,7 @@ test('photos are seen at once, and large in a window of their own', async () => 
     await photo(lena, 'tree.jpeg', 500, 1000, 'green'),
   ];
   await pick(lena, 'picture', ...paths);
-  for (const client of [lena, omar]) await until(async () => expect(await pictures(client)).toEqual(['360x270', '120x240']));
+  for (const client of [lena, omar]) await eventually(async () => expect(await pictures(client)).toEqual(['360x270', '120x240']));
 
   // Back to whom it came from, without a second upload.
   await (await omar.see('button', 'Image lake.jpg')).click({ button: 'right' });
@@ -124,7 +125,7 @@ test('photos are seen at once, and large in a window of their own', async () => 
   world.service.control.fault({ path: '/mts/v2/upload', refuse: true });
   await omar.click('button', 'OK');
   await lena.main.waitForSelector('text/How calm it was!');
-  for (const client of [lena, omar]) await until(async () => expect(await pictures(client)).toEqual(['360x270', '120x240', '360x270']));
+  for (const client of [lena, omar]) await eventually(async () => expect(await pictures(client)).toEqual(['360x270', '120x240', '360x270']));
 
   await (await omar.see('button', 'Image lake.jpg')).press('Enter');
   const viewer = await omar.window('/im/showImage');
@@ -132,7 +133,7 @@ test('photos are seen at once, and large in a window of their own', async () => 
   await omar.click('button', 'Next', viewer);
   await omar.see('image', 'Image 2 / 3', viewer);
   await (await viewer.waitForSelector('button[title="Download"]:enabled'))!.click();
-  await until(async () => expect(await readdir(join(folder, 'home/Downloads'))).toEqual([expect.stringMatching(/^download\d+\.jpe?g$/)]));
+  await eventually(async () => expect(await readdir(join(folder, 'home/Downloads'))).toEqual([expect.stringMatching(/^download\d+\.jpe?g$/)]));
 });
 
 test('a transfer that breaks off says so, leaves nothing, and can be tried again after a restart', async () => {
@@ -143,30 +144,30 @@ test('a transfer that breaks off says so, leaves nothing, and can be tried again
   const paths = [await file('plan.pdf', content), await file('empty.pdf', new Uint8Array()), await file('late.pdf', content)];
   world.service.control.fault({ path: '/mts/v2/upload', refuse: true, times: 1 });
   await pick(lena, 'file', ...paths);
-  await until(async () => expect(await files(lena)).toEqual(['plan.pdf 1.91MB Unable to send RETRY', 'late.pdf 1.91MB OPEN FILE OPEN FOLDER']));
+  await eventually(async () => expect(await files(lena)).toEqual(['plan.pdf 1.91MB Unable to send RETRY', 'late.pdf 1.91MB OPEN FILE OPEN FOLDER']));
   await lena.click('button', 'RETRY');
-  await until(async () => expect(await files(omar)).toHaveLength(2));
+  await eventually(async () => expect(await files(omar)).toHaveLength(2));
 
   // Killed in the middle of both ways.
   world.service.control.fault({ path: '/mts', delay: 60_000 });
   await pick(lena, 'file', await file('last.pdf', content));
   await omar.click('button', 'DOWNLOAD');
-  await until(async () => expect((await files(lena)).at(-1)).toContain('Sending…'));
-  await until(async () => expect(await files(omar)).toContainEqual(expect.stringContaining('Downloading…')));
+  await eventually(async () => expect((await files(lena)).at(-1)).toContain('Sending…'));
+  await eventually(async () => expect(await files(omar)).toContainEqual(expect.stringContaining('Downloading…')));
   await Promise.all([lena.kill(), omar.kill()]);
   world.service.control.clearFaults();
   const [lenaAgain, omarAgain] = await Promise.all([world.start(lena), world.start(omar)]);
   await Promise.all([lenaAgain, omarAgain].map((client) => client.see('heading', 'Messages')));
   await openChat(lenaAgain, 'Omar Fields');
   await openChat(omarAgain, 'Lena Brook');
-  await until(async () => expect((await files(lenaAgain)).at(-1)).toBe('last.pdf 1.91MB Unable to send RETRY'));
-  await until(async () => expect(await files(omarAgain)).toContainEqual(expect.stringContaining('Download failed RETRY')));
+  await eventually(async () => expect((await files(lenaAgain)).at(-1)).toBe('last.pdf 1.91MB Unable to send RETRY'));
+  await eventually(async () => expect(await files(omarAgain)).toContainEqual(expect.stringContaining('Download failed RETRY')));
   const received = join(omar.userData, 'ReceiveFile');
   expect(await readdir(received)).toEqual([]);
   await lenaAgain.click('button', 'RETRY');
   await omarAgain.click('button', 'RETRY');
-  await until(async () => expect(await files(omarAgain)).toHaveLength(3));
-  await until(async () => expect(await readdir(received)).toHaveLength(1));
+  await eventually(async () => expect(await files(omarAgain)).toHaveLength(3));
+  await eventually(async () => expect(await readdir(received)).toHaveLength(1));
 });
 
 test('whatever a server answers in place of ours, a file is there whole, or can be tried again', async () => {
@@ -187,33 +188,33 @@ test('whatever a server answers in place of ours, a file is there whole, or can 
     const buttons = () => client.main.$$('::-p-aria(RETRY[role="button"])');
     for (let left = answers.length; left > 0; left--) {
       await (await buttons())[0]!.press('Enter');
-      await until(async () => expect(await buttons()).toHaveLength(left - 1));
+      await eventually(async () => expect(await buttons()).toHaveLength(left - 1));
     }
   };
 
   for (const answer of answers) control.fault({ path: '/mts/v2/upload', times: 1, ...answer });
   await pick(lena, 'file', ...(await Promise.all(answers.map((_, at) => file(`${at}.pdf`, content)))));
-  await until(async () => expect(await files(lena)).toEqual(answers.map((_, at) => `${at}.pdf 0.19MB Unable to send RETRY`)));
+  await eventually(async () => expect(await files(lena)).toEqual(answers.map((_, at) => `${at}.pdf 0.19MB Unable to send RETRY`)));
   expect(await files(omar)).toEqual([]);
   await tryAgain(lena);
-  await until(async () => expect(await files(omar)).toHaveLength(answers.length));
+  await eventually(async () => expect(await files(omar)).toHaveLength(answers.length));
 
   answers[0] = { body: content.subarray(0, 100_000) };
   for (const answer of answers) {
     control.fault({ path: '/mts/files', times: 1, ...answer });
     await omar.click('button', 'DOWNLOAD');
-    await until(async () => expect(await omar.main.$$('::-p-aria(DOWNLOAD[role="button"])')).toHaveLength(answers.length - 1 - answers.indexOf(answer)));
+    await eventually(async () => expect(await omar.main.$$('::-p-aria(DOWNLOAD[role="button"])')).toHaveLength(answers.length - 1 - answers.indexOf(answer)));
   }
-  await until(async () => expect(await files(omar)).toEqual(answers.map(() => expect.stringContaining('Download failed RETRY'))));
+  await eventually(async () => expect(await files(omar)).toEqual(answers.map(() => expect.stringContaining('Download failed RETRY'))));
   await tryAgain(omar);
   const received = join(omar.userData, 'ReceiveFile');
-  await until(async () => expect(await readdir(received)).toHaveLength(answers.length));
+  await eventually(async () => expect(await readdir(received)).toHaveLength(answers.length));
   for (const name of await readdir(received)) expect((await readFile(join(received, name))).equals(content)).toBe(true);
 
   control.fault({ path: '/mts/files', times: 1, ...answers[3] });
   await pick(lena, 'picture', await photo(lena, 'lake.jpg', 800, 600, 'teal'));
   await omar.click('button', 'Click to retry');
-  await until(async () => expect(await pictures(omar)).toEqual(['144x108']));
+  await eventually(async () => expect(await pictures(omar)).toEqual(['144x108']));
 });
 
 test('a photo that could not be fetched comes with a click; one that has expired says so', async () => {
@@ -223,9 +224,9 @@ test('a photo that could not be fetched comes with a click; one that has expired
   world.service.control.fault({ path: '/mts/files', refuse: true, times: 2 });
   await pick(lena, 'picture', await photo(lena, 'lake.jpg', 800, 600, 'teal'));
   await pick(lena, 'picture', await photo(lena, 'tree.jpg', 800, 600, 'green'));
-  await until(async () => expect(await omar.main.$$('.picture-message.is-missing')).toHaveLength(2));
+  await eventually(async () => expect(await omar.main.$$('.picture-message.is-missing')).toHaveLength(2));
   await omar.click('button', 'Click to retry');
-  await until(async () => expect(await pictures(omar)).toEqual(['144x108']));
+  await eventually(async () => expect(await pictures(omar)).toEqual(['144x108']));
   await world.service.control.mts.expireFiles();
   await omar.click('button', 'Click to retry');
   await (await omar.see('button', 'Image expired or no longer exists.')).press('Enter');

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
-import { press, startWith, until, write } from './support/chat';
+import { press, startWith, write } from './support/chat';
 import type { Client } from './support/client';
-import { reads } from './support/waiting';
+import { eventually, reads } from './support/waiting';
 import { World } from './support/world';
 
 const world = new World();
@@ -30,7 +30,7 @@ test('friends of two sites have a group, whose windows follow each change, until
   await press(lena, 'button', 'OK');
   await lena.see('heading', 'Chess');
   for (const client of [mei, omar]) {
-    await until(async () => expect(await conversations(client)).toEqual(['Chess']));
+    await eventually(async () => expect(await conversations(client)).toEqual(['Chess']));
     await openFirst(client);
     await client.see('heading', 'Chess');
   }
@@ -56,7 +56,7 @@ test('friends of two sites have a group, whose windows follow each change, until
   await press(lena, 'button', 'OK');
   await reads(omar.main, '2 people');
   await reads(lena.main, '(2)');
-  await until(async () => expect(await meisPicture()).toBe(picture));
+  await eventually(async () => expect(await meisPicture()).toBe(picture));
   await reads(mei.main, 'Lena Brook removed you from the group');
   expect(await mei.main.$('[role="textbox"]')).toBeNull();
 
@@ -83,6 +83,6 @@ test('friends of two sites have a group, whose windows follow each change, until
   for (const client of [lena, omar, mei]) {
     await press(client, 'button', 'LEAVE GROUP');
     await press(client, 'button', 'OK');
-    await until(async () => expect(await conversations(client)).toEqual([]));
+    await eventually(async () => expect(await conversations(client)).toEqual([]));
   }
 });

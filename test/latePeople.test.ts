@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest';
 import { testClient } from '../service/testing';
-import { openChat, press, startWith, typed, until } from './support/chat';
+import { openChat, press, startWith, typed } from './support/chat';
 import type { Client } from './support/client';
 import { clickOn } from './support/clickOn';
-import { reads } from './support/waiting';
+import { eventually, reads } from './support/waiting';
 import { World } from './support/world';
 
 const world = new World({ far: 400 });
@@ -12,7 +12,7 @@ const world = new World({ far: 400 });
 const isLate = (operation: string) => world.service.control.fault({ path: `/sns/SNS/client/${operation}`, delay: 1500, times: 1 });
 
 const isOpen = ({ main }: Client, name: string) =>
-  until(async () => expect(await main.$eval('.chat-header h2', ({ textContent }) => textContent)).toBe(name));
+  eventually(async () => expect(await main.$eval('.chat-header h2', ({ textContent }) => textContent)).toBe(name));
 
 /** From the list, by mouse. */
 async function goTo(client: Client, name: string): Promise<void> {

@@ -1,7 +1,8 @@
-import { afterAll, afterEach, beforeAll, expect, it, vi } from 'vitest';
+import { afterAll, afterEach, beforeAll, expect, it } from 'vitest';
 import type { Quality } from '@/platform/media/renderer/types';
 import { type Guest, MediaRoom } from './support/mediaRoom';
 import type { TestDevices } from './support/testDevices';
+import { eventually } from './support/waiting';
 
 const RED = { colour: [255, 0, 0], tone: 500 } satisfies TestDevices;
 const BLUE = { colour: [0, 0, 255], tone: 1500 } satisfies TestDevices;
@@ -11,8 +12,6 @@ const room = new MediaRoom();
 beforeAll(() => room.open());
 afterEach(() => room.clear());
 afterAll(() => room.close());
-
-const eventually = (check: () => unknown) => vi.waitFor(check, { timeout: 20_000, interval: 100 });
 
 /** Comes with everything on. */
 async function enter(devices: TestDevices): Promise<Guest> {

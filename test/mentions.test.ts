@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest';
 import { testClient } from '../service/testing';
-import { openChat, read, startWith, typed, until, write } from './support/chat';
+import { openChat, read, startWith, typed, write } from './support/chat';
 import type { Client } from './support/client';
 import { snsClient } from './support/snsClient';
+import { eventually } from './support/waiting';
 import { World } from './support/world';
 
 const world = new World();
@@ -29,11 +30,11 @@ test('in a group an "@" and a few letters mention somebody, who hears of it', as
   const { keyboard } = lena.main;
 
   await keyboard.type('ask @');
-  await until(async () => expect(await offered(lena)).toEqual(['Mei Rivers*', 'My field hand']));
+  await eventually(async () => expect(await offered(lena)).toEqual(['Mei Rivers*', 'My field hand']));
   await keyboard.press('ArrowUp');
-  await until(async () => expect(await offered(lena)).toEqual(['Mei Rivers', 'My field hand*']));
+  await eventually(async () => expect(await offered(lena)).toEqual(['Mei Rivers', 'My field hand*']));
   await keyboard.type('ri');
-  await until(async () => expect(await offered(lena)).toEqual(['Mei Rivers*']));
+  await eventually(async () => expect(await offered(lena)).toEqual(['Mei Rivers*']));
   await keyboard.press('Enter');
   expect(await offered(lena)).toEqual([]);
   await keyboard.press('Backspace');
@@ -47,7 +48,7 @@ test('in a group an "@" and a few letters mention somebody, who hears of it', as
   await openChat(lena, 'Mei Rivers');
   await (await lena.see('button', 'Messages')).press('Enter');
   await openGroup();
-  await until(async () => expect(await typed(lena)).toMatch(/@Omar Fields$/));
+  await eventually(async () => expect(await typed(lena)).toMatch(/@Omar Fields$/));
   await write(lena, 'now');
   await omar.main.waitForSelector('::-p-text(Someone mentioned me)');
   expect(await read(lena)).toEqual(['ask  @Omar Fields now']);

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
-import { openChat, read, startWith, typed, until, write } from './support/chat';
+import { openChat, read, startWith, typed, write } from './support/chat';
 import type { Client } from './support/client';
+import { eventually } from './support/waiting';
 import { World } from './support/world';
 
 const world = new World();
@@ -25,38 +26,38 @@ test('a message is copied, taken back on both sides, and deleted on one', async 
   await openChat(lena, 'Omar Fields');
   await openChat(omar, 'Lena Brook');
   for (const text of ['first', 'second', 'third']) await write(lena, text);
-  await until(async () => expect(await read(omar)).toEqual(['first', 'second', 'third']));
+  await eventually(async () => expect(await read(omar)).toEqual(['first', 'second', 'third']));
 
   await openMenu(omar);
-  await until(async () => expect(await menu(omar)).toEqual(['Copy', 'Forward', 'Delete']));
+  await eventually(async () => expect(await menu(omar)).toEqual(['Copy', 'Forward', 'Delete']));
   const [, , bubble] = await lena.main.$$('.message-bubble');
   await bubble!.click({ button: 'right' });
-  await until(async () => expect(await menu(lena)).toEqual(['Copy', 'Forward', 'Recall', 'Delete']));
+  await eventually(async () => expect(await menu(lena)).toEqual(['Copy', 'Forward', 'Recall', 'Delete']));
   await lena.click('menuitem', 'Recall');
-  await until(async () => expect((await tips(lena)).at(-1)).toMatch('You recalled a message'));
+  await eventually(async () => expect((await tips(lena)).at(-1)).toMatch('You recalled a message'));
   expect(await typed(lena)).toBe('');
   // Nothing changes under the hand of who has the menu open.
   const row = await omar.main.waitForSelector('::-p-text(Lena Brook recalled a message)');
   expect(await row!.evaluate((line) => line.closest('[role="log"]'))).toBeNull();
   expect(await read(omar)).toEqual(['first', 'second', 'third']);
   await omar.main.keyboard.press('Escape');
-  await until(async () => expect((await tips(omar)).at(-1)).toBe('Lena Brook recalled a message'));
+  await eventually(async () => expect((await tips(omar)).at(-1)).toBe('Lena Brook recalled a message'));
   expect(await read(omar)).toEqual(['first', 'second']);
 
   // Who has marked a word wants that word.
   await (await omar.main.waitForSelector('::-p-text(first)'))!.click({ count: 2 });
   await (await omar.main.waitForSelector('::-p-text(first)'))!.click({ button: 'right' });
-  await until(async () => expect(await menu(omar)).toEqual(['Copy']));
+  await eventually(async () => expect(await menu(omar)).toEqual(['Copy']));
   await omar.click('menuitem', 'Copy');
-  await until(async () => expect(await omar.main.evaluate(() => navigator.clipboard.readText())).toBe('first'));
+  await eventually(async () => expect(await omar.main.evaluate(() => navigator.clipboard.readText())).toBe('first'));
 
   await openMenu(omar);
   await omar.main.keyboard.press('Enter');
-  await until(async () => expect(await omar.main.evaluate(() => navigator.clipboard.readText())).toBe('second'));
+  await eventually(async () => expect(await omar.main.evaluate(() => navigator.clipboard.readText())).toBe('second'));
   await openMenu(omar, 2);
   await omar.main.keyboard.press('ArrowUp');
   await omar.main.keyboard.press('Enter');
   await omar.click('button', 'DELETE');
-  await until(async () => expect(await read(omar)).toEqual(['second']));
+  await eventually(async () => expect(await read(omar)).toEqual(['second']));
   expect(await read(lena)).toEqual(['first', 'second']);
 });

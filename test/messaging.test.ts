@@ -1,12 +1,13 @@
 import { readdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { testClient } from '../service/testing';
 import type { ImsnsStore } from '../src/im/renderer/store';
 import type { Client } from './support/client';
 import { clickOn } from './support/clickOn';
 import { enter, signIn } from './support/signIn';
 import { snsClient } from './support/snsClient';
+import { eventually } from './support/waiting';
 import { World } from './support/world';
 
 const SENT = 2;
@@ -25,10 +26,8 @@ function inPage<Args extends unknown[], Result>(
   return client.main.evaluate(code) as Promise<Awaited<Result>>;
 }
 
-const until = <T>(check: () => Promise<T>) => vi.waitFor(check, { timeout: 60_000, interval: 100 });
-
 async function connected(client: Client): Promise<void> {
-  await until(async () => expect(await inPage(client, (store) => [store?.imLoginFlag, store?.contactList.length])).toEqual([1, 2]));
+  await eventually(async () => expect(await inPage(client, (store) => [store?.imLoginFlag, store?.contactList.length])).toEqual([1, 2]));
 }
 
 const idOf = (client: Client, name: string) =>
@@ -93,7 +92,7 @@ test('a thousand texts both ways, while the service restarts and a client is kil
   const last = write(lena, omarId, 2 * third, COUNT - 2 * third);
   const killed = write(omar, lenaId, 2 * third, COUNT - 2 * third).catch(() => undefined);
   const newest = () => inPage(omar, (store) => Number(store.conversationListSpec[0]!.lastMessage));
-  await until(async () => expect(await newest()).toBeGreaterThan(2 * third));
+  await eventually(async () => expect(await newest()).toBeGreaterThan(2 * third));
   await omar.kill();
   await killed;
   await last;
@@ -103,7 +102,7 @@ test('a thousand texts both ways, while the service restarts and a client is kil
   // What failed is sent again, as people do it.
   for (const [client, id] of [[lena, omarId], [omar, lenaId]] as const) {
     await history(client, id);
-    await until(async () => {
+    await eventually(async () => {
       await inPage(
         client,
         async (store, failed) => {
@@ -114,7 +113,7 @@ test('a thousand texts both ways, while the service restarts and a client is kil
       expect((await texts(client)).filter(([, , state]) => state !== SENT)).toEqual([]);
     });
   }
-  await until(async () => expect(await history(lena, omarId)).toEqual(await history(omar, lenaId)));
+  await eventually(async () => expect(await history(lena, omarId)).toEqual(await history(omar, lenaId)));
   const chat = await history(lena, omarId);
   const of = (sender: string) => chat.filter(([id]) => id === sender).map(([, text]) => Number(text));
   expect(of(lenaId).sort((a, b) => a - b)).toEqual(Array.from({ length: COUNT }, (_, at) => at));
@@ -135,7 +134,7 @@ test('two people on one machine have histories of their own, unreadable without 
   await connected(client);
   const omarId = await idOf(client, 'Omar Fields');
   await inPage(client, (store, id) => store.sendText({ chatType: 'chat', id }, 'only for Omar'), omarId);
-  await until(async () => expect((await history(client, omarId)).map(([, , state]) => state)).toEqual([SENT]));
+  await eventually(async () => expect((await history(client, omarId)).map(([, , state]) => state)).toEqual([SENT]));
 
   await client.click('button', 'Lena Brook');
   await client.click('button', 'LOG OUT');
@@ -163,7 +162,7 @@ test('texts recalled just before a kill are recalled for everybody, and can be w
     },
     omarId,
   );
-  await until(async () => expect((await texts(lena)).filter(([, , state]) => state === SENT)).toHaveLength(15));
+  await eventually(async () => expect((await texts(lena)).filter(([, , state]) => state === SENT)).toHaveLength(15));
   const recall = (store: ImsnsStore) => void store.messageList.forEach(({ msg_id }) => void store.recall(msg_id!));
   await inPage(lena, recall);
   await new Promise((resolve) => setTimeout(resolve, 10));
@@ -172,7 +171,7 @@ test('texts recalled just before a kill are recalled for everybody, and can be w
   await connected(lena);
 
   // What never left is there on both sides.
-  await until(async () => expect(await history(lena, omarId)).toEqual(await history(omar, lenaId)));
+  await eventually(async () => expect(await history(lena, omarId)).toEqual(await history(omar, lenaId)));
   const kept = await inPage(lena, (store) =>
     Promise.all(store.messageList.filter(({ revoke_time }) => revoke_time).map(({ msg_id }) => store.recalledText(msg_id!))),
   );
@@ -196,7 +195,7 @@ test('a group that failed to load, and who leaves it, look the same in every win
   world.service.control.fault({ path: '/sns/SNS/client/IGroup/getGroupInfo', status: 500 });
   const { reply } = await mei.post('IGroup/createGroup', { grpName: 'Trip', userList: [lenaId, omarId] });
   const listed = (client: Client) => inPage(client, (store) => store.conversationListSpec.length);
-  await until(async () => expect([await listed(lena), await listed(omar)]).toEqual([1, 1]));
+  await eventually(async () => expect([await listed(lena), await listed(omar)]).toEqual([1, 1]));
   world.service.control.clearFaults();
   await look(lena, 3);
   await look(omar, 3);

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
-import { openChat, read, startWith, until, write } from './support/chat';
+import { openChat, read, startWith, write } from './support/chat';
 import { moveClock } from './support/fakeTime';
+import { eventually } from './support/waiting';
 import { World } from './support/world';
 
 const DAY = 24 * 60 * 60 * 1000;
@@ -12,13 +13,13 @@ test('a client that stays open calls yesterday yesterday, and goes on when the c
   await openChat(lena, 'Omar Fields');
   await write(lena, 'Good night');
   const times = () => lena.main.$$eval('time', (each) => each.map(({ textContent }) => textContent.trim()));
-  await until(async () => expect(await times()).toEqual([expect.stringMatching(/^\d+:\d\d$/), expect.stringMatching(/^\d\d:\d\d$/)]));
+  await eventually(async () => expect(await times()).toEqual([expect.stringMatching(/^\d+:\d\d$/), expect.stringMatching(/^\d\d:\d\d$/)]));
   await moveClock(lena.main, DAY);
-  await until(async () => expect(await times()).toEqual(['Yesterday', expect.stringMatching(/^Yesterday \d\d:\d\d$/)]));
+  await eventually(async () => expect(await times()).toEqual(['Yesterday', expect.stringMatching(/^Yesterday \d\d:\d\d$/)]));
 
   await moveClock(lena.main, -2 * DAY);
   await write(lena, 'Good morning');
-  await until(async () => expect(await read(lena)).toEqual(['Good night', 'Good morning']));
+  await eventually(async () => expect(await read(lena)).toEqual(['Good night', 'Good morning']));
 });
 
 test('nobody can go into a lesson that has ended while its page was open', async () => {

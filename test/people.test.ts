@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest';
 import { READY_MADE_PASSWORD } from '../service/record';
 import { testClient } from '../service/testing';
-import { press, startWith, until, write } from './support/chat';
+import { press, startWith, write } from './support/chat';
 import type { Client } from './support/client';
-import { reads } from './support/waiting';
+import { eventually, reads } from './support/waiting';
 import { World } from './support/world';
 
 const world = new World({ far: 800 });
@@ -16,7 +16,7 @@ async function newcomer(account: string, nickname: string): Promise<Client> {
 
 const focusOn = async (client: Client, role: string, name: string) => {
   const element = await client.see(role, name);
-  await until(async () => expect(await element.evaluate((each) => each === document.activeElement)).toBe(true));
+  await eventually(async () => expect(await element.evaluate((each) => each === document.activeElement)).toBe(true));
 };
 
 /** The names in the conversation list. */
@@ -41,7 +41,7 @@ test('people find each other, are friends with a chat at once, get names of the 
   await reads(ada.main, 'We met at the library');
   await press(ada, 'button', 'ACCEPT');
   await reads(ada.main, 'ACCEPTED');
-  await until(async () => expect(await conversations(ben)).toEqual(['Ada Swift']));
+  await eventually(async () => expect(await conversations(ben)).toEqual(['Ada Swift']));
 
   await press(ada, 'button', 'Ben Stone');
   await press(ada, 'button', 'Remark');
@@ -52,14 +52,14 @@ test('people find each other, are friends with a chat at once, get names of the 
   await ada.see('heading', 'Ben Stone (library)');
   expect(await conversations(ada)).toEqual(['Ben Stone (library)']);
   const again = await world.restart(ada);
-  await until(async () => expect(await conversations(again)).toEqual(['Ben Stone (library)']));
+  await eventually(async () => expect(await conversations(again)).toEqual(['Ben Stone (library)']));
 
   await (await ben.main.waitForSelector('.conversation > button'))!.press('Enter');
   await press(ben, 'button', 'Ada Swift');
   await press(ben, 'button', 'Delete contact');
   await reads(ben.main, 'Chat history with Ada Swift will also be deleted.');
   await press(ben, 'button', 'OK');
-  await until(async () => expect([await conversations(ben), await conversations(again)]).toEqual([[], []]));
+  await eventually(async () => expect([await conversations(ben), await conversations(again)]).toEqual([[], []]));
   await ask(ben, 'ada@mail.example', 'Sorry');
   await again.see('button', 'Contacts 1');
 });
@@ -84,14 +84,14 @@ test('friends on two sites agree about each other, though the service is away wh
   control.fault({ path: '/sns/SNS/client/IFriend/addFriend', refuse: true, times: 1 });
   await focusOn(brazilian, 'textbox', 'Add a message to your request');
   await brazilian.main.keyboard.type('Oi');
-  await until(async () => {
+  await eventually(async () => {
     await brazilian.main.keyboard.press('Enter');
     expect(await brazilian.main.$('[role="dialog"] input')).toBeNull();
   });
   await press(german, 'button', 'Contacts 1');
   await press(german, 'link', 'New invites 1');
   await press(german, 'button', 'ACCEPT');
-  await until(async () => expect(await conversations(brazilian)).toEqual(['Ada Swift']));
+  await eventually(async () => expect(await conversations(brazilian)).toEqual(['Ada Swift']));
   for (const [client, friend] of [[german, 'Ben Stone'], [brazilian, 'Ada Swift']] as const) {
     await (await client.see('button', 'Contacts')).press('Enter');
     await press(client, 'link', 'My contacts');

@@ -4,9 +4,10 @@ import { join } from 'node:path';
 import type { ElementHandle } from 'puppeteer-core';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { CLASSROOM_MAIN_EVENTS } from '@/classroom/common/messages';
-import { startWith, until } from './support/chat';
+import { startWith } from './support/chat';
 import { openLesson } from './support/lesson';
 import { send } from './support/messages';
+import { eventually } from './support/waiting';
 import { World } from './support/world';
 
 const QUIZ = '1001';
@@ -68,5 +69,5 @@ test('a tutor puts questions to the class, and each answer arrives once', async 
   await student.waitForSelector('.answer-dialog .ov-button-confirm');
   await mei.click('button', 'SUBMIT', student);
   await hasAnswers(1);
-  await until(async () => expect(await quiz.$eval('img', ({ naturalWidth }) => naturalWidth)).toBe(1));
+  await eventually(async () => expect(await quiz.$eval('img', ({ naturalWidth }) => naturalWidth)).toBe(1));
 });

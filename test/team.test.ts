@@ -1,9 +1,10 @@
 import type { ElementHandle } from 'puppeteer-core';
 import { expect, test } from 'vitest';
-import { startWith, until } from './support/chat';
+import { startWith } from './support/chat';
 import type { Client } from './support/client';
 import { clickOn, overwrite } from './support/clickOn';
 import { signOut } from './support/signIn';
+import { eventually } from './support/waiting';
 import { World } from './support/world';
 
 const world = new World();
@@ -49,9 +50,9 @@ test('a team has a notice and votes beside its chat', async () => {
   await lena.main.waitForSelector('text/Unable to post. Try again later.');
   await goOn();
   await lena.click('button', 'POST');
-  await until(async () => expect(await bubbles(omar)).toEqual(['Group notice']));
+  await eventually(async () => expect(await bubbles(omar)).toEqual(['Group notice']));
   // His client may not know yet that the service is back, and says so in the drawer, which lies over the button.
-  await until(async () => {
+  await eventually(async () => {
     await (await omar.see('button', 'Group notice')).press('Enter');
     await omar.main.waitForSelector('text/Bring boots', { timeout: 2000 });
   });
@@ -62,7 +63,7 @@ test('a team has a notice and votes beside its chat', async () => {
   await lena.click('button', 'Group notice');
   await lena.main.waitForSelector('text/Network error. Try again later.');
   const field = (await lena.main.waitForSelector('.group-notice textarea')) as ElementHandle<HTMLTextAreaElement>;
-  await until(async () => expect(await field.evaluate(({ value }) => value)).toBe('Bring boots'));
+  await eventually(async () => expect(await field.evaluate(({ value }) => value)).toBe('Bring boots'));
   await lena.main.keyboard.type(' and gloves');
   await lena.click('button', 'Contacts');
   await (await omar.see('button', 'Group settings')).press('Enter');
@@ -82,13 +83,13 @@ test('a team has a notice and votes beside its chat', async () => {
   // The browser sends again what has lost its answer: it is still one vote.
   world.service.control.fault({ path: '/web/voting/start', lose: true, times: 1 });
   await omar.click('button', 'Start', his);
-  await until(async () => expect(await bubbles(lena)).toEqual(['Group notice', 'When?']));
+  await eventually(async () => expect(await bubbles(lena)).toEqual(['Group notice', 'When?']));
   await lena.click('button', 'When?');
   const hers = await voting(lena);
   await lena.click('radio', 'Tomorrow', hers);
   await lena.click('button', 'Vote', hers);
   await hers.waitForSelector('text/Votes: 1');
-  await until(async () => expect(await bubbles(lena)).toEqual(['Group notice']));
+  await eventually(async () => expect(await bubbles(lena)).toEqual(['Group notice']));
   await lena.click('button', 'Back to first page');
   await lena.see('button', 'New vote', hers);
   await lena.see('heading', 'Votes');
@@ -96,7 +97,7 @@ test('a team has a notice and votes beside its chat', async () => {
   // Whoever signs out loses nothing of the notice, either, unless they want to.
   await (await lena.see('button', 'Group settings')).press('Enter');
   await lena.click('button', 'Group notice');
-  await until(async () => expect(await lena.main.$eval('.group-notice textarea', ({ value }) => value)).toBe('Bring boots and gloves'));
+  await eventually(async () => expect(await lena.main.$eval('.group-notice textarea', ({ value }) => value)).toBe('Bring boots and gloves'));
   await lena.main.keyboard.type(' and hats');
   world.service.control.fault({ path: '/', method: 'client.updateGroupTodo', status: 500, times: 1 });
   await lena.click('button', 'Lena Brook');

@@ -2,10 +2,11 @@ import { mkdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Page } from 'puppeteer-core';
 import { test } from 'vitest';
-import { openChat, read, until, write } from '../support/chat';
+import { openChat, read, write } from '../support/chat';
 import type { Client } from '../support/client';
 import { LessonWorld } from '../support/lessonWorld';
 import { newMeeting } from '../support/meetingRoom';
+import { eventually } from '../support/waiting';
 
 /** The pictures in the README. */
 const FOLDER = join(import.meta.dirname, 'readme');
@@ -67,7 +68,7 @@ test('a chat, a meeting and a lesson', { timeout: 300_000 }, async () => {
 
   const say = async (client: Client, text: string) => {
     await write(client, text);
-    for (const each of [lena, omar]) await until(async () => {
+    for (const each of [lena, omar]) await eventually(async () => {
       if (!(await read(each)).some((line) => line.startsWith(text))) throw new Error(text);
     });
   };

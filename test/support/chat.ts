@@ -1,9 +1,8 @@
-import { expect, vi } from 'vitest';
+import { expect } from 'vitest';
 import type { Client, ClientOptions } from './client';
 import { enter } from './signIn';
+import { eventually } from './waiting';
 import type { World } from './world';
-
-export const until = <T>(check: () => Promise<T>) => vi.waitFor(check, { timeout: 30_000, interval: 50 });
 
 /** A client in which somebody has just signed in. */
 export async function startWith(world: World, account: string, options?: ClientOptions): Promise<Client> {
@@ -25,7 +24,7 @@ export async function openChat(client: Client, name: string): Promise<void> {
   await press(client, 'button', 'Contacts');
   await press(client, 'button', name);
   await client.see('heading', name);
-  await until(async () => expect(await typed(client)).toBeDefined());
+  await eventually(async () => expect(await typed(client)).toBeDefined());
 }
 
 /** The box of the open chat has the focus. */

@@ -3,9 +3,9 @@ import { vi } from 'vitest';
 import type { Client } from './client';
 
 /** Milliseconds; machines may be busy. */
-const timeout = 30_000;
+const timeout = 60_000;
 
-export const eventually = (check: () => unknown) => vi.waitFor(check, { timeout, interval: 100 });
+export const eventually = <T>(check: () => T | Promise<T>) => vi.waitFor(check, { timeout, interval: 50 });
 export const reads = (page: Page, text: string) => page.waitForSelector(`text/${text}`, { visible: true, timeout });
 
 /** Ends with the question gone: the next one may have the same button. */
