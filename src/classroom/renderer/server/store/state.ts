@@ -30,6 +30,7 @@ const applicationState = () => ({
   templateUrl: '',
   /** The class that is open now, which tells nothing of what a press was about: by its answer another one may be open. */
   selectClassId: '',
+  /** Nobody reads it yet. */
   selectClassInfo: {} as Partial<ClassItem>,
   /** Tells that a class or course is gone. */
   classBoxShow: false,
@@ -65,8 +66,10 @@ export const componentsStatus = () => ({
   courseStatus: 1,
   isTeacherLive: 0,
   courseId: 0 as number | string,
+  /** Nobody reads it yet. */
   isTeacherTryLive: false,
   isStudentLive: false,
+  /** Nobody reads it yet. */
   isStudentTryLive: false,
   isTryLive: false,
 });
@@ -127,6 +130,7 @@ const liveState = () => ({
   /** What was asked for last, by kind. */
   muteContainer: {} as Partial<OrderCommand>,
   raisehandContainer: [] as OrderCommand[],
+  /** Nobody reads it yet. */
   streamControlContainer: {} as Partial<OrderCommand>,
 
   /** This person's devices. */
@@ -137,9 +141,12 @@ const liveState = () => ({
   teacherShowCamera: false,
   teacherActive: false,
   teacherIsInLive: false,
+  /** Nobody reads it yet. */
   teacherLoginDevice: 'pc',
   teacherMediaUid: null as number | null,
+  /** Nobody reads it yet. */
   teacherPushStreamStatus: {} as { cameraStream?: number; screenStream?: number },
+  /** Nobody reads it yet. */
   cdnLivePushInfos: [] as CdnLiveInfo[],
   cdnLivePlayInfos: [] as CdnLiveInfo[],
 
@@ -179,7 +186,7 @@ export const initialState = () => ({
   ...applicationState(),
   ...courseState(),
   ...liveState(),
-  /** The desk has reached the classroom's server. */
+  /** The desk has reached the classroom's server. Nobody reads it yet. */
   isInitClassroom: false,
 });
 
