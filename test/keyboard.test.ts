@@ -17,9 +17,17 @@ const focused = (page: Page) =>
 /** The focus is there without anybody's doing. */
 const begins = ({ main }: { main: Page }, name: string) => vi.waitFor(async () => expect(await focused(main)).toBe(name), 20_000);
 
-/** Goes to something with the Tab key, as far as that leads. */
+/** Goes to something with the Tab key, as far as that leads, once it is there. */
 async function goTo({ main }: { main: Page }, name: string, back = false): Promise<void> {
   const { keyboard } = main;
+  await main.waitForFunction(
+    (wanted) =>
+      [...document.querySelectorAll('a, button, input, [tabindex]')].some((each) =>
+        [each.ariaLabel, each.getAttribute('title'), each.textContent].some((text) => text?.includes(wanted)),
+      ),
+    {},
+    name,
+  );
   if (back) await keyboard.down('Shift');
   for (let steps = 0; !(await focused(main)).includes(name); steps++) {
     if (steps === 30) throw new Error(`The Tab key doesn't lead to "${name}", but to "${await focused(main)}".`);
