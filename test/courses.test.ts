@@ -4,6 +4,7 @@ import { expect, test } from 'vitest';
 import { transNumToArab } from '@/langs/digits';
 import type { Client } from './support/client';
 import { clickOn, overwrite } from './support/clickOn';
+import { newMeeting } from './support/meetingRoom';
 import { pressClose } from './support/pressClose';
 import { enter, isIn } from './support/signIn';
 import { reads } from './support/waiting';
@@ -273,6 +274,14 @@ test('a course is copied into a draft, which is left only on purpose, saved, and
   await pressClose(lena.main);
   await stays();
   await startAgain();
+
+  // Whoever gives the draft up, and then stays in a meeting all the same, has lost nothing.
+  const room = await (await newMeeting(world.service.address, 'lena'))(lena, 'lena');
+  await pressClose(lena.main);
+  await lena.click('button', 'OK');
+  await lena.click('button', 'CANCEL', room);
+  await lena.see('heading', '[Draft] Chess');
+
   await lena.click('button', 'SAVE AS DRAFT');
   await says(lena, 'Saved.');
   await lena.click('button', 'Messages');

@@ -16,21 +16,26 @@ function delivery() {
   return errand?.draft === selectDraftInfo ? errand : undefined;
 }
 
-/** Whether the open draft can give way to something else: it is saved, or the person gives its changes up. */
-export async function mayLeaveDraft(): Promise<boolean> {
+/** Whether the open draft is saved, or the person would give its changes up. */
+async function mayLoseDraft(): Promise<boolean> {
   const store = useClassroomStore();
   if (store.selectDraftInfo.draftStatu) await delivery()?.done;
   if (!store.selectDraftInfo.draftStatu) return true;
-  const answer = await ask({
+  return ask({
     text: i18n.t('KVT_Class_Draft_No_Save'),
     yes: i18n.t('KVT_Liveportal_Confirm'),
     no: i18n.t('KVT_Button_Cancel'),
   });
-  if (answer) {
+}
+
+/** Whether the open draft can give way to something else; one whose changes the person gives up is forgotten. */
+export async function mayLeaveDraft(): Promise<boolean> {
+  if (!(await mayLoseDraft())) return false;
+  if (useClassroomStore().selectDraftInfo.draftStatu) {
     forgetDraft();
     void refreshDrafts();
   }
-  return answer;
+  return true;
 }
 
 /**
@@ -40,7 +45,8 @@ export async function mayLeaveDraft(): Promise<boolean> {
 export function useLeaveGuard(): void {
   const app = useAppStore();
   const store = useClassroomStore();
-  useUnsavedWork(() => Boolean(store.selectDraftInfo.draftStatu), mayLeaveDraft);
+  // Whoever then stays in a meeting after all, and so in the application, still has the draft.
+  useUnsavedWork(() => Boolean(store.selectDraftInfo.draftStatu), mayLoseDraft);
   const end = useRouter().beforeEach((to, from) => {
     const isLeaving = PAGES.includes(from.path) && !PAGES.includes(to.path);
     // One that doesn't get to the service is still there when the person comes back.
