@@ -9,7 +9,7 @@ const log = scopedLogger('loginService');
 
 const REFRESH_PERIOD = 55 * 60 * 1000;
 /** Timers rest while the computer sleeps, and tokens age: the clock says when it is time. */
-const LOOK = 5_000;
+const LOOK = 1_000;
 
 export interface RenewalParts {
   endpoints: Pick<Endpoints, 'requestUserInfo'>;
