@@ -11,7 +11,7 @@ const MOST_IDS = 10_000;
 /** Answers one operation with the members of its reply record. */
 export type Operation<Reply = object> = (call: Call) => Reply;
 
-/** All that messaging asks of an area, with what it reads of each reply; and what only others ask. `Elsewhere`: answered in another place. */
+/** All that the client asks of an area, with what it reads of each reply; and what only others ask. `Elsewhere`: answered in another place. */
 export type Operations<Area extends string, Elsewhere extends string = never> = Record<string, Operation> & {
   [Name in SnsOperation as Name extends `${Area}/${infer Short}` ? Exclude<Short, Elsewhere> : never]: Operation<SnsReplies[Name]>;
 };

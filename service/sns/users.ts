@@ -29,7 +29,7 @@ function findAccount(call: Call): Account | undefined {
   return account?.privacyFlags[4] === '1' || account?.id === call.account.id ? account : undefined;
 }
 
-export const userOperations: Operations<'ISNS', 'LoginSNS' | 'logoutSNS'> = {
+export const userOperations: Operations<'ISNS', 'LoginSNS' | 'loginSNS' | 'logoutSNS'> = {
   FindUserV2(call) {
     const account = findAccount(call);
     if (!account) throw new Refusal(RESULT.unknownUser, 'Nobody was found');

@@ -132,6 +132,8 @@ export interface InvitationReply {
 /** The operations of the social-network service with what each replies. */
 export interface SnsReplies {
   'ISNS/LoginSNS': object;
+  /** The same, as the desk writes it. */
+  'ISNS/loginSNS': object;
   'ISNS/logoutSNS': { result?: number };
   'ISNS/FindUserV2': { findUserInfo?: FoundUser[] };
   'ISNS/getOtherUserInfo': {
@@ -159,6 +161,7 @@ export interface SnsReplies {
   'IGroup/updateUserGrpSettings': { setFlags?: string };
   'IGroup/getUserGrpSettings': { setFlags?: string };
   'IGroup/createGroup': InvitationReply & { grpID?: Id };
+  'IGroup/applyForJoinGrp': { result?: number };
   'IGroup/inviteToJoinGrp': InvitationReply;
   'IGroup/findGroup': { group?: { grpID: Id; grpName?: string }; firstMemberList?: MemberEntry[] };
   'IGroup/getGrpNotifyList': { groupNotifyList?: GroupRequestEntry[]; hasMore?: number };

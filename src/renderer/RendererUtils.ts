@@ -92,7 +92,7 @@ export const RendererUtils = {
     reportSns(data.resultCode, 'success', call);
   },
 
-  reportSNSFailed(error: { data?: { CException?: { errorCode: unknown; errorDesc: unknown } } }, ...call: SnsCall): void {
+  reportSNSFailed(error: { data?: { CException?: { errorCode?: unknown; errorDesc?: unknown } } }, ...call: SnsCall): void {
     const { errorCode = '', errorDesc = '' } = error.data?.CException ?? {};
     reportSns(errorCode, errorDesc, call);
   },

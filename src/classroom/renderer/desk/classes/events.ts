@@ -1,5 +1,5 @@
+import type { GroupInfo } from '@/common/socialNetwork';
 import type { ClassMember } from '../../server/api/classes';
-import type { GroupInfo } from '../../server/api/groups';
 
 /* What the pages of classes tell each other. */
 

@@ -1,4 +1,5 @@
 import { MAIN_EVENTS } from '@/common/messages';
+import type { GroupInfo } from '@/common/socialNetwork';
 import { ACCOUNT } from '@/framework/common/account';
 import { HttpError } from '@/framework/common/http';
 import { eventBus, injector, scopedLogger } from '@/framework/renderer';
@@ -12,7 +13,6 @@ import { CLASS_CODE, RESULT_CODE } from '../../../common/records';
 import { tellError, tellOffline } from '../../components/tell';
 import { api } from '../../server/api';
 import { classroomEventBus } from '../../server/eventBus';
-import type { GroupInfo } from '../../server/api/groups';
 import { classroomReporter } from '../../server/reports';
 import { request } from '../../server/request';
 import { useClassroomStore } from '../../server/store';

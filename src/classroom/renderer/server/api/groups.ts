@@ -1,3 +1,4 @@
+import type { GroupInfo, Id, SnsAnswer, SnsOperation } from '@/common/socialNetwork';
 import { sysConfig } from '@/common/sysConfig';
 import { ACCOUNT } from '@/framework/common/account';
 import type { HttpResponse } from '@/framework/common/http';
@@ -9,25 +10,6 @@ import { request } from '../request';
 
 const log = scopedLogger('api', 'classroom');
 
-type Id = string | number;
-
-/** Answer of the social-network service. */
-type SnsAnswer<Reply = object> = Partial<Reply> & {
-  /** 0: done. */
-  resultCode: number;
-  CException?: { errorCode: number; errorDesc: string };
-};
-
-/** A class's chat group. */
-export interface GroupInfo {
-  grpID: Id;
-  grpName?: string;
-  grpManagerUID?: Id;
-  mbNum?: number;
-  siteID?: number;
-  setFlags?: string;
-}
-
 /** This service has no session for the person yet. */
 const SIGNED_OUT = 1002;
 /** The session can't be had like this: class and course are out of reach. */
@@ -35,14 +17,14 @@ const SESSION_GONE = 1004;
 
 const CHANNEL = 4000600;
 
-async function post<Reply>(
-  operation: `${'ISNS' | 'IGroup'}/${string}`,
+async function post<Operation extends SnsOperation>(
+  operation: Operation,
   body: object,
-): Promise<HttpResponse<SnsAnswer<Reply> | undefined>> {
+): Promise<HttpResponse<SnsAnswer<Operation> | undefined>> {
   const traceId = crypto.randomUUID();
   const start = Date.now();
   const url = `${snsGroupUrl()}${operation}?clientversion=${sysConfig.clientVersion}`;
-  const answer = await request.post<SnsAnswer<Reply> | undefined>(url, body, { headers: { 'x-traceid': traceId } });
+  const answer = await request.post<SnsAnswer<Operation> | undefined>(url, body, { headers: { 'x-traceid': traceId } });
   const call = [traceId, operation.split('/')[1]!, start, Date.now()] as const;
   if (answer.data?.resultCode === 0) RendererUtils.reportSNSSucceed({ data: answer.data }, ...call);
   else RendererUtils.reportSNSFailed(answer, ...call);
@@ -54,7 +36,7 @@ export const groupCalls = {
   async loginSNS(): Promise<object> {
     const { accessToken } = injector.get(ACCOUNT)!.getAT();
     const body = { appID: sysConfig.appId, channel: CHANNEL, accessToken };
-    const { data } = await post<{ LoginSNSRsp: object }>('ISNS/loginSNS', body);
+    const { data } = await post('ISNS/loginSNS', body);
     if (data?.resultCode === 0) return data.LoginSNSRsp ?? {};
     if (data?.resultCode === SESSION_GONE) {
       log.error('The session of the social-network service must be renewed');
@@ -65,7 +47,7 @@ export const groupCalls = {
 
   /** Signs in to the service where that is needed, and then asks once more. */
   async getClassGroupInfo(userID: Id, grpID: Id): Promise<GroupInfo> {
-    const ask = () => post<{ GetGroupInfoRsp: { groupInfo: GroupInfo } }>('IGroup/getGroupInfo', { userID, grpID });
+    const ask = () => post('IGroup/getGroupInfo', { userID, grpID });
     let { data } = await ask();
     if (data?.resultCode === SIGNED_OUT) {
       await groupCalls.loginSNS();
@@ -78,10 +60,10 @@ export const groupCalls = {
 
   /** The whole response, whatever its code. `addType` is one of `GroupAddType`. */
   applyForJoinGrp: (userID: Id, grpID: Id, addType: number) =>
-    post<{ ApplyForJoinGrpRsp: { result: number } }>('IGroup/applyForJoinGrp', { userID, grpID, addType }),
+    post('IGroup/applyForJoinGrp', { userID, grpID, addType }),
 
   /** A refusal fails with the service's own `CException`. */
-  async inviteToJoinGrp(userID: Id, grpID: Id, userList: Id[], languageCode: string): Promise<SnsAnswer> {
+  async inviteToJoinGrp(userID: Id, grpID: Id, userList: Id[], languageCode: string): Promise<SnsAnswer<'IGroup/inviteToJoinGrp'>> {
     const { data } = await post('IGroup/inviteToJoinGrp', { userID, grpID, userList, languageCode });
     if (data?.resultCode === 0) return data;
     throw data?.CException;
