@@ -49,7 +49,9 @@ export const LanguageList = [
   { key: 43, code: 52033, Language: 'Tiếng Việt', type: 'vi_VN', langType: 'vi-VN' },
 ] as const;
 
-/** Their pages are mirrored. */
-export const RIGHT_TO_LEFT: readonly string[] = ['ar_SA', 'iw_IL'];
+/** Those whose own name is written so. Their pages are mirrored. */
+export const RIGHT_TO_LEFT: readonly string[] = LanguageList.filter(({ Language }) =>
+  /\p{Script=Arabic}|\p{Script=Hebrew}/u.test(Language),
+).map(({ type }) => type);
 
 export type LanguageCode = (typeof LanguageList)[number]['type'];
