@@ -4,7 +4,7 @@ import dice from '@phosphor-icons/core/assets/duotone/dice-five-duotone.svg?raw'
 import quiz from '@phosphor-icons/core/assets/duotone/exam-duotone.svg?raw';
 import type { FastifyPluginCallback } from 'fastify';
 import { ZipFile } from 'yazl';
-import type { ToolletDescriptor } from '@/classroom/common/toollets';
+import { QUESTION_KINDS, type ToolletDescriptor } from '@/classroom/common/toollets';
 import { LanguageList, type LanguageCode } from '@/langs/languageList';
 import type { ServiceContext } from '../context';
 import { groupIn, textsIn, writingOf } from '../langs';
@@ -14,6 +14,17 @@ const FILES = import.meta.glob<string>('./*/*.{js,css}', { query: '?raw', import
 /** What a tool says, by the language of the lesson. */
 const textsOf = (folder: Folder) =>
   Object.fromEntries(LanguageList.map(({ type }) => [type, { ...writingOf(type), ...groupIn(type, folder) }]));
+
+/** What the tutor can ask for, each with a text of its name. */
+const QUIZ_KINDS: (keyof ReturnType<typeof groupIn<'quiz'>>)[] = QUESTION_KINDS.flatMap((kind) =>
+  kind === 'select' ? [kind, 'multi'] : kind,
+);
+
+/** What a tool's script finds before it begins. */
+function constantsOf(folder: Folder): string {
+  const kinds = folder === 'quiz' ? `const KINDS = ${JSON.stringify(QUIZ_KINDS)};\n` : '';
+  return `const TEXTS = ${JSON.stringify(textsOf(folder))};\n${kinds}`;
+}
 
 const ACCENT = '#1f6feb';
 
@@ -37,7 +48,7 @@ async function packFolder(folder: Folder): Promise<Package> {
   for (const [path, text] of Object.entries(FILES)) {
     const [, from, name] = path.split('/');
     if (from !== folder) continue;
-    const whole = name === 'index.js' ? `const TEXTS = ${JSON.stringify(textsOf(folder))};\n${text}` : text;
+    const whole = name === 'index.js' ? constantsOf(folder) + text : text;
     archive.addBuffer(Buffer.from(whole), name!, { mtime: WRITTEN });
   }
   archive.end();

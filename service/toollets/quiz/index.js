@@ -1,7 +1,6 @@
 /* Asks the students for a letter, a few words, pictures or the visit of a page, and gathers their answers. */
-/* global classroom, TEXTS */
+/* global classroom, KINDS, TEXTS */
 (() => {
-  const KINDS = ['select', 'multi', 'text', 'file', 'link'];
   const LETTERS = 'ABCDEF';
 
   const view = document.createElement('main');

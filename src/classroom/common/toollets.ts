@@ -56,6 +56,10 @@ export interface ToolletMeta {
   [field: string]: unknown;
 }
 
+/** What a question to the students can ask for: a letter or several, a text, pictures, the visit of a page. */
+export const QUESTION_KINDS = ['select', 'text', 'file', 'link'] as const;
+export type QuestionKind = (typeof QUESTION_KINDS)[number];
+
 /** In one answer: how many, and of how many megabytes each. */
 export const ANSWER_PICTURES = { most: 3, largest: 10 };
 

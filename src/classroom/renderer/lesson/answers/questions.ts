@@ -1,27 +1,22 @@
 import { onScopeDispose, reactive, watch } from 'vue';
 import { i18n } from '@/langs';
 import { toast } from '@/ui/toast';
-import type { ToolletMessage, ToolletMeta } from '../../../common/toollets';
+import { QUESTION_KINDS, type QuestionKind, type ToolletMessage, type ToolletMeta } from '../../../common/toollets';
 import { tellError } from '../../components/tell';
 import { onClassroomEvent } from '../../server/eventBus';
 import { useClassroomStore } from '../../server/store';
 import type { ImHandler } from '../live/imHandler';
 
-/**
- * What a question can ask for: a choice, a text, pictures, the visit of a page. `hides`: the questions whose place it takes.
- * `isTimed`: it has a limit of time, and ends with the tool that asks.
- */
-const KINDS = {
+/** `hides`: the questions whose place it takes. `isTimed`: it has a limit of time, and ends with the tool that asks. */
+const KINDS: Record<QuestionKind, { hides: readonly QuestionKind[]; isTimed: boolean }> = {
   select: { hides: ['text'], isTimed: true },
   text: { hides: ['select'], isTimed: true },
   file: { hides: ['text', 'select'], isTimed: false },
   link: { hides: ['text', 'select', 'file'], isTimed: false },
-} as const;
-export type Kind = keyof typeof KINDS;
+};
 
-const kinds = Object.keys(KINDS) as Kind[];
-const timed = kinds.filter((kind) => KINDS[kind].isTimed);
-const isKind = (type: unknown): type is Kind => typeof type === 'string' && Object.hasOwn(KINDS, type);
+const timed = QUESTION_KINDS.filter((kind) => KINDS[kind].isTimed);
+const isKind = (type: unknown): type is QuestionKind => typeof type === 'string' && Object.hasOwn(KINDS, type);
 
 export interface Question {
   /** That of its answer: sent again, it counts once. */
@@ -37,7 +32,7 @@ export interface Question {
 /** The questions of the tutor's tools, one of a kind at a time. They end with the component that calls this. */
 export function createQuestions({ sendToolletMessage }: Pick<ImHandler, 'sendToolletMessage'>) {
   const store = useClassroomStore();
-  const open = reactive<Partial<Record<Kind, Question>>>({});
+  const open = reactive<Partial<Record<QuestionKind, Question>>>({});
 
   function ask({ meta, data }: ToolletMessage): void {
     const { type, timeLimit } = meta;
@@ -62,7 +57,7 @@ export function createQuestions({ sendToolletMessage }: Pick<ImHandler, 'sendToo
   watch(
     () => store.endLiveStatus,
     () => {
-      for (const kind of kinds) delete open[kind];
+      for (const kind of QUESTION_KINDS) delete open[kind];
     },
   );
 
@@ -77,10 +72,10 @@ export function createQuestions({ sendToolletMessage }: Pick<ImHandler, 'sendToo
   return {
     open,
 
-    close: (kind: Kind) => void delete open[kind],
+    close: (kind: QuestionKind) => void delete open[kind],
 
     /** True once the tutor's tool has it. What couldn't be sent can be sent again. */
-    async answer(kind: Kind, answer: Record<string, unknown>): Promise<boolean> {
+    async answer(kind: QuestionKind, answer: Record<string, unknown>): Promise<boolean> {
       const question = open[kind]!;
       const { id, meta, questionId, left } = question;
       if (left === 0) {
