@@ -11,9 +11,14 @@ const MOST_IDS = 10_000;
 /** Answers one operation with the members of its reply record. */
 export type Operation<Reply = object> = (call: Call) => Reply;
 
+/** Each record in a reply has every field that the client reads, also those that it can do without. */
+type Whole<Value> = Value extends object ? { [Field in keyof Required<Value>]: Whole<Value[Field]> } : Value;
+
 /** All that the client asks of an area, with what it reads of each reply; and what only others ask. `Elsewhere`: answered in another place. */
 export type Operations<Area extends string, Elsewhere extends string = never> = Record<string, Operation> & {
-  [Name in SnsOperation as Name extends `${Area}/${infer Short}` ? Exclude<Short, Elsewhere> : never]: Operation<SnsReplies[Name]>;
+  [Name in SnsOperation as Name extends `${Area}/${infer Short}` ? Exclude<Short, Elsewhere> : never]: Operation<
+    Partial<Whole<SnsReplies[Name]>>
+  >;
 };
 
 /** One request of a signed-in user. Ids arrive as digits in texts or as numbers and leave as numbers. */

@@ -38,6 +38,17 @@ CREATE TABLE IF NOT EXISTS friend_request (
 CREATE INDEX IF NOT EXISTS friend_request_receiver ON friend_request (receiver_id);
 `;
 
+const COLUMNS: Record<keyof FriendRequest, string> = {
+  senderId: 'sender_id',
+  receiverId: 'receiver_id',
+  note: 'note',
+  time: 'time',
+  state: 'state',
+  version: 'version',
+  deleted: 'IIF(sender_id = @userId, sender_copy, receiver_copy)',
+};
+const SELECT = `SELECT ${Object.entries(COLUMNS).map(([field, column]) => `${column} AS ${field}`).join(', ')} FROM friend_request`;
+
 const NEXT_VERSION = '(SELECT COALESCE(MAX(version), 0) + 1 FROM friend_request)';
 
 /** Requests to become friends: the newest one each way between two people. */
@@ -95,9 +106,7 @@ export class FriendRequests {
   list(userId: string, since: number, limit: number): FriendRequest[] {
     return this.#database
       .prepare<[object], FriendRequest>(
-        `SELECT sender_id AS senderId, receiver_id AS receiverId, note, time, state, version,
-           IIF(sender_id = @userId, sender_copy, receiver_copy) AS deleted
-         FROM friend_request WHERE (sender_id = @userId OR receiver_id = @userId)
+        `${SELECT} WHERE (sender_id = @userId OR receiver_id = @userId)
            AND version > @since AND deleted < ${COPY.gone}
          ORDER BY version LIMIT @limit`,
       )

@@ -55,7 +55,7 @@ function notice(call: Call, { groupId, initiatorId, userId, way, isInvitation, n
   const { accounts, groups } = call.context.record;
   const initiator = publicInfo(call, accounts.get(initiatorId)!);
   const isOther = !isInvitation && way !== WAY.class && way !== WAY.search;
-  const changed = isOther && publicInfo(call, accounts.get(userId)!);
+  const changed = isOther ? publicInfo(call, accounts.get(userId)!) : undefined;
   return {
     grpID: Number(groupId),
     grpName: groups.get(groupId)!.name,
@@ -68,13 +68,11 @@ function notice(call: Call, { groupId, initiatorId, userId, way, isInvitation, n
     userImageURL: initiator.imageURL,
     initiatorSiteID: initiator.siteID,
     initiatorRCY: initiator.rCY,
-    ...(changed && {
-      chgUserID: changed.userID,
-      chgUserNickName: changed.nickName,
-      chgUserImageUrl: changed.imageURL,
-      chgUserSiteID: changed.siteID,
-      chgUserRCY: changed.rCY,
-    }),
+    chgUserID: changed?.userID,
+    chgUserNickName: changed?.nickName,
+    chgUserImageUrl: changed?.imageURL,
+    chgUserSiteID: changed?.siteID,
+    chgUserRCY: changed?.rCY,
   };
 }
 

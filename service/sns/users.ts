@@ -49,7 +49,8 @@ export const userOperations: Operations<'ISNS', 'LoginSNS' | 'loginSNS' | 'logou
       const account = accounts.get(id);
       if (!account) return undefined;
       const isClose = id === call.account.id || friends.are(call.account.id, id);
-      return { ...publicInfo(call, account), userAccount: isClose ? account.name : '' };
+      // Accounts have one name, and no other to sign in with.
+      return { ...publicInfo(call, account), userAccount: isClose ? account.name : '', loginID: undefined };
     };
     if (call.has('otherUserList')) {
       const wanted = call.records('otherUserList');

@@ -31,6 +31,10 @@ export type ListedConversation = Pick<Row<'t_conversation'>, (typeof CONVERSATIO
   Pick<Row<'t_user'>, 'nick_name' | 'remark_name' | 'image_url'> &
   Pick<Row<'t_group'>, 'group_name' | 'group_image_url' | 'group_type' | 'srv_attributes' | 'manager_id'>;
 
+/** A friend request with its person, as far as anybody fills the columns. */
+type FriendNotifyRow = Pick<Row<'t_user_notify'>, Exclude<keyof typeof FRIEND_NOTIFY, Column<'t_user'>>> &
+  Pick<Row<'t_user'>, keyof typeof USER>;
+
 /** How far the received messages of all conversations are stored. */
 export interface ReceivedMark {
   version: Value;
@@ -146,7 +150,7 @@ export interface DbQuery {
 
   queryGroupNotifies(): Rows<'t_group_notify', keyof typeof GROUP_NOTIFY>;
   /** Notices of stored users, the latest first. Where notice and user have the same column, the user's counts. */
-  queryFriendNotifies(): Promise<(Omit<Row<'t_user_notify'>, Column<'t_user'>> & Row<'t_user'>)[]>;
+  queryFriendNotifies(): Promise<FriendNotifyRow[]>;
   queryFriendNotifyNotes(): Rows<'t_user_notify_note', 'user_id' | 'note' | 'sender'>;
   queryUnreadFriendNotifies(): Rows<'t_user_notify'>;
 

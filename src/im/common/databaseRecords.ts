@@ -7,7 +7,10 @@ export type { Id };
 export type Value = string | number | boolean | null | undefined;
 
 /** A record with the fields that a list below names. */
-export type Given<Fields extends Readonly<Record<string, string>>> = { [F in Fields[keyof Fields]]?: Value };
+export type Given<Fields extends Readonly<Record<string, string>>> = Partial<Whole<Fields>>;
+
+/** The same from who has all of it, and is to forget nothing that is new. */
+export type Whole<Fields extends Readonly<Record<string, string>>> = { [F in Fields[keyof Fields]]: Value };
 
 type Fields<T extends Table> = { readonly [C in Column<T>]?: string };
 

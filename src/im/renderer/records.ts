@@ -67,7 +67,7 @@ export interface FriendNotifyRecord {
   notifiedSide: number;
   type: number;
   sendTime: string;
-  note?: string;
+  note: string;
 }
 
 /** An invitation into a group, or somebody who wants to join the user's own, as it is stored. */

@@ -1,4 +1,5 @@
 import { serial } from '@/common/serial';
+import type { FRIEND_NOTIFY, Whole } from '../../common/databaseRecords';
 import type { FriendNotifyRecord } from '../records';
 import type { SnsClient } from '../sns/client';
 import type { FriendRequestEntry } from '@/common/socialNetwork';
@@ -100,7 +101,7 @@ export class FriendNotifySync {
         notifiedSide,
         sendTime,
         newlyRecievedNotify: isSeen ? 1 : 0,
-      });
+      } satisfies Whole<typeof FRIEND_NOTIFY>);
       if (note && !isSame) await database.insertFriendNotifyNote({ userID: frdId, note, sender: frdId, type, sendTime });
     }
   }

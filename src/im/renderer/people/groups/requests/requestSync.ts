@@ -1,5 +1,6 @@
 import { serial } from '@/common/serial';
 import { i18n } from '@/langs';
+import type { GROUP_NOTIFY, Whole } from '../../../../common/databaseRecords';
 import { ASSISTANT_CONVERSATION_ID, CHAT_TYPE, GONE } from '../../../../common/messageValues';
 import type { SnsClient } from '../../../sns/client';
 import type { GroupRequestEntry, SnsAnswer } from '@/common/socialNetwork';
@@ -211,7 +212,7 @@ export class RequestSync {
           initiatorNationalCode: request.initiatorRCY,
           chgUserSiteId: request.chgUserSiteID,
           chgUserNationalCode: request.chgUserRCY,
-        };
+        } satisfies Whole<typeof GROUP_NOTIFY>;
       }),
     );
   }
