@@ -1,4 +1,4 @@
-import { JOIN_TYPE, MEETING_CODE } from '@/platform/media/common/meetings';
+import { JOIN_TYPE, MEETING_CODE, type MeetingCode } from '@/platform/media/common/meetings';
 import type { Meeting, Meetings } from './meetings';
 
 const { OK, UNKNOWN, ENDED, WRONG_CODE, CODE_NEEDED, NO_HOST, TOO_EARLY, WAITING_ROOM, DENIED } = MEETING_CODE;
@@ -7,7 +7,7 @@ const { OK, UNKNOWN, ENDED, WRONG_CODE, CODE_NEEDED, NO_HOST, TOO_EARLY, WAITING
 export const isOver = ({ ended, endTime, isRunning }: Meeting) => ended || (endTime <= Date.now() && !isRunning);
 
 /** Whether the user may read of the meeting, with a code or without one. */
-export function mayRead(meetings: Meetings, id: string, userId: string, code?: string): number {
+export function mayRead(meetings: Meetings, id: string, userId: string, code?: string): MeetingCode {
   const meeting = meetings.get(id);
   if (!meeting || isOver(meeting)) return UNKNOWN;
   if (meetings.isInvited(id, userId)) return OK;
@@ -17,7 +17,7 @@ export function mayRead(meetings: Meetings, id: string, userId: string, code?: s
 }
 
 /** Whether the user may join. Whoever has the host's code may always; `verdict` is what the host has said of a guest. */
-export function mayJoin(meetings: Meetings, id: string, userId: string, code: string, verdict?: boolean): number {
+export function mayJoin(meetings: Meetings, id: string, userId: string, code: string, verdict?: boolean): MeetingCode {
   const meeting = meetings.get(id);
   const isInvited = meetings.isInvited(id, userId);
   const isHost = code !== '' && code === meeting?.chairmanCode;

@@ -2,7 +2,7 @@ import type { WebSocket } from 'ws';
 import type { DrawingRequests } from '@/platform/media/common/drawing';
 import type { HostRequests } from '@/platform/media/common/hosting';
 import type { Joined, JoinRequest, LineNotice, LineRequests, Outcome } from '@/platform/media/common/meetingLine';
-import { CONF_CREATE_TYPE, MEETING_CODE, type EntranceRequests } from '@/platform/media/common/meetings';
+import { CONF_CREATE_TYPE, MEETING_CODE, type EntranceRequests, type MeetingCode } from '@/platform/media/common/meetings';
 import { REPLACED, SESSION_ENDED } from '@/platform/media/common/roomLine';
 import { isNewer } from '@/common/isNewer';
 import { portraitAddress } from '../account/portrait';
@@ -164,7 +164,7 @@ export class MeetingRooms {
     return this.#places.in(conferenceId).find(({ record }) => record.role === 1);
   }
 
-  #mayJoin(conferenceId: string, userId: string, deviceId: string, code: unknown): number {
+  #mayJoin(conferenceId: string, userId: string, deviceId: string, code: unknown): MeetingCode {
     const verdict = this.#waitingRooms.verdict(conferenceId, userId);
     const outcome = mayJoin(this.#meetings, conferenceId, userId, typeof code === 'string' ? code : '', verdict);
     if (!this.#rules.of(conferenceId).lock || (outcome !== OK && outcome !== WAITING_ROOM)) return outcome;
@@ -174,7 +174,7 @@ export class MeetingRooms {
   }
 
   /** The place, or the code with which it is refused. */
-  #join(request: Partial<JoinRequest>, line: Line, account: Account): Place | number {
+  #join(request: Partial<JoinRequest>, line: Line, account: Account): Place | MeetingCode {
     const conferenceId = text(request.conferenceId);
     const deviceId = text(request.deviceId);
     const earlier = this.#places.ofDevice(conferenceId, account.id, deviceId);

@@ -241,3 +241,4 @@ export const MEETING_CODE = {
   CODE_NEEDED: 2043,
   CLIENT_TOO_OLD: 5000,
 } as const;
+export type MeetingCode = (typeof MEETING_CODE)[keyof typeof MEETING_CODE];
