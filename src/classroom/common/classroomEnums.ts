@@ -1,3 +1,5 @@
+import { LIVE_CODE } from '@/platform/media/common/lives';
+
 /** Codes and texts that the classroom shares with its server and the media client module. Names keep their spelling. */
 
 /** `result` of a usage event. */
@@ -33,12 +35,10 @@ export const ComplainObjectType = { COURSE: 1 } as const;
 
 /** Codes of joining the live room or reading its streams. */
 export const JoinResultCode = {
-  UPGRADE_NEW_VERSION: 5000,
-  /** The person is in the lesson from another device and must leave there first. */
-  MULTIPLE_DEVICES: 2001,
-  /** The same, but this join may push the other device out. */
-  MULTIPLE_DEVICES_ADD: 2066,
-  TOO_MANY_DEVEICE: 2072,
+  UPGRADE_NEW_VERSION: LIVE_CODE.CLIENT_TOO_OLD,
+  MULTIPLE_DEVICES: LIVE_CODE.OTHER_DEVICE,
+  MULTIPLE_DEVICES_ADD: LIVE_CODE.OTHER_DEVICE_YIELDS,
+  TOO_MANY_DEVEICE: LIVE_CODE.TOO_MANY_DEVICES,
 } as const;
 
 /** What a region of a stream's layout shows. */

@@ -1,5 +1,6 @@
 import type { Component } from 'vue';
 import { serviceKey } from '@/framework/common/service';
+import type { Id } from '../socialNetwork';
 
 /* What the team space offers the others. */
 
@@ -70,8 +71,6 @@ export const GROUP_SERVICE_LIST = serviceKey<GroupServiceList>('groupServiceList
  * person wants a chat group, which messaging makes.
  */
 export const CREATE_GROUP = serviceKey<Component<{ isOpenGroupDialog: boolean }>>('CreateGroup');
-
-type Id = string | number;
 
 /** A team or class that the person has just made. */
 export interface SceneGroup {

@@ -1,11 +1,11 @@
 import { sha256 } from '@/common/sha256';
+import type { Id } from '@/common/socialNetwork';
 import { report } from '@/framework/renderer';
 import { ReportResult, type ValueOf } from '../../../common/classroomEnums';
 import type { Result } from '../../../common/records';
 import { lesson } from './lesson';
 
 type Outcome = ValueOf<typeof ReportResult>;
-type Id = string | number;
 
 interface Timed {
   /** Milliseconds. */
