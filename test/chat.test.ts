@@ -94,17 +94,18 @@ test('texts that the service never took turn failed where they were written, and
   await openChat(lena, 'Omar Fields');
   await write(lena, 'first');
   await eventually(async () => expect(await read(omar)).toEqual(['first']));
+  await lena.main.waitForSelector('.message-sending', { hidden: true });
 
   const startAgain = await world.stopService();
   await write(lena, 'second');
   await write(lena, 'lost');
-  await eventually(async () => expect(await lena.main.$$('aria/Retry[role="button"]')).toHaveLength(2));
+  await eventually(async () => expect(await lena.main.$$('.message-resend')).toHaveLength(2));
   await startAgain();
   for (const { main } of [lena, omar]) await eventually(async () => expect(await main.$('[role="status"]')).toBeNull());
   await write(omar, 'answer');
   await eventually(async () => expect(await read(lena)).toEqual(['first', 'second', 'lost', 'answer']));
   await (await lena.see('button', 'Retry')).press('Enter');
-  await eventually(async () => expect(await lena.main.$$('aria/Retry[role="button"]')).toHaveLength(1));
+  await eventually(async () => expect(await lena.main.$$('.message-resend')).toHaveLength(1));
   // Who clicks the chat where they are writes there, too.
   await lena.main.click('.conversation > button', { count: 2 });
   await write(lena, 'third');

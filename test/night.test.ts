@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { openChat, read, startWith, write } from './support/chat';
 import { moveClock } from './support/fakeTime';
-import { eventually } from './support/waiting';
+import { eventually, reads } from './support/waiting';
 import { World } from './support/world';
 
 const DAY = 24 * 60 * 60 * 1000;
@@ -12,6 +12,8 @@ test('a client that stays open calls yesterday yesterday, and goes on when the c
   const lena = await startWith(world, 'lena');
   await openChat(lena, 'Omar Fields');
   await write(lena, 'Good night');
+  // It comes a moment after the first text, and has a time of its own.
+  await reads(lena.main, 'This chat is encrypted.');
   const times = () => lena.main.$$eval('time', (each) => each.map(({ textContent }) => textContent.trim()));
   await eventually(async () => expect(await times()).toEqual([expect.stringMatching(/^\d+:\d\d$/), expect.stringMatching(/^\d\d:\d\d$/)]));
   await moveClock(lena.main, DAY);
