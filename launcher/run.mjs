@@ -64,11 +64,13 @@ function prepare() {
 
 // One start at a time prepares. Its number stands in this file; whoever has ended, or ran before the computer's last start, holds nobody up.
 const preparing = join(root, '.cache', 'preparing');
+/** Milliseconds. Another program may have got the number of one that was killed. */
+const LONGEST_PREPARATION = 30 * 60_000;
 const holder = () => {
   try {
-    const isOld = statSync(preparing).mtimeMs < Date.now() - uptime() * 1000;
+    if (Date.now() - statSync(preparing).mtimeMs > Math.min(uptime() * 1000, LONGEST_PREPARATION)) return false;
     const number = Number(readFileSync(preparing, 'utf8'));
-    return process.kill(number, 0) && !isOld && number;
+    return process.kill(number, 0) && number;
   } catch (error) {
     // It runs, and is another user's.
     return error.code === 'EPERM';
