@@ -2,8 +2,8 @@ import { resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { defineConfig } from 'vite';
 import vue from '@vitejs/plugin-vue';
-import elementPlus from 'unplugin-element-plus/vite';
 import { iconSprite } from './build/iconSprite.ts';
+import { kitStyles } from './build/kitStyles.ts';
 import { mirrorKit } from './build/mirrorKit.ts';
 import { openSourceNotice } from './build/openSourceNotice.ts';
 import { preloadWindow } from './build/preloadWindow.ts';
@@ -81,7 +81,7 @@ export default defineConfig({
       { find: /^vue$/, replacement: 'vue/dist/vue.runtime.esm-bundler.js' },
     ],
   },
-  plugins: [vue(), elementPlus({}), iconSprite(path('.')), staticFiles(path('.')), openSourceNotice(path('.')), preloadWindow()],
+  plugins: [vue(), kitStyles(), iconSprite(path('.')), staticFiles(path('.')), openSourceNotice(path('.')), preloadWindow()],
   css: { postcss: { plugins: [mirrorKit()] } },
   define: {
     __VUE_OPTIONS_API__: 'false',

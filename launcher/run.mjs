@@ -11,6 +11,8 @@ import { fileURLToPath, pathToFileURL } from 'node:url';
 const root = dirname(dirname(fileURLToPath(import.meta.url)));
 const [task = 'start', ...args] = process.argv.slice(2);
 
+const NOT_INSTALLED = 'The packages could not be installed. Is the npm registry reachable, and may this folder be written to?';
+
 function fail(sentence) {
   console.error(`\n${sentence}`);
   process.exit(1);
@@ -30,10 +32,31 @@ if (major < 20 || (major === 20 && minor < 19)) {
   fail(`Orvane needs Node.js ${engines.node}; this is ${process.versions.node}. Please install a newer one from your system or nodejs.org.`);
 }
 
-// Packages: again whenever the lock file changed since they were installed. Those that are there already stay.
+// Packages: again whenever the lock file or Node.js changed since they were installed. Those that are there already stay.
 const lockHash = createHash('sha256').update(readFileSync(join(root, 'package-lock.json'))).digest('hex');
+const installation = `${lockHash} ${process.versions.modules}`;
 const installedMark = join(root, 'node_modules', '.orvane-installed');
-const isInstalled = () => existsSync(installedMark) && readFileSync(installedMark, 'utf8') === lockHash;
+const isInstalled = () => existsSync(installedMark) && readFileSync(installedMark, 'utf8') === installation;
+
+/** The only package that is built here. It serves one version of Node.js. */
+const DATABASE = 'better-sqlite3-multiple-ciphers';
+const hasDatabase = () => {
+  const opened = spawnSync(process.execPath, ['-e', `new (require('${DATABASE}'))(':memory:')`], { cwd: root, stdio: 'ignore' });
+  return opened.status === 0;
+};
+
+function install() {
+  const npm = (what, ...args) => run(what, 'npm', [...args, '--loglevel=error']);
+  // npm writes this file last. Some versions end well without having got so far, and `install` stumbles over what is left then.
+  const done = join(root, 'node_modules', '.package-lock.json');
+  const command = existsSync(done) ? 'install' : 'ci';
+  rmSync(done, { force: true });
+  // Some versions write the lock file in their own way, and git would refuse to pull the next one.
+  const flags = ['--include=dev', '--ignore-scripts', '--no-save', '--no-audit', '--no-fund'];
+  if (!npm('Installing the packages (a minute or two for the first time) …', command, ...flags) || !existsSync(done)) return false;
+  // The only package that needs its script, also where a person or npm itself allows none.
+  return hasDatabase() || (npm('Preparing the database for this version of Node.js …', 'rebuild', DATABASE, '--ignore-scripts=false') && hasDatabase());
+}
 
 // Build: again whenever a source is newer than the last one.
 function newest(path) {
@@ -47,12 +70,9 @@ const isBuilt = () => existsSync(builtMark) && statSync(builtMark).mtimeMs >= Ma
 
 function prepare() {
   if (!isInstalled()) {
-    const command = existsSync(join(root, 'node_modules')) ? 'install' : 'ci';
     rmSync(installedMark, { force: true });
-    if (!run('Installing the packages (a minute or two for the first time) …', 'npm', [command, '--include=dev', '--no-audit', '--no-fund', '--loglevel=error'])) {
-      fail('The packages could not be installed. Is the npm registry reachable, and may this folder be written to?');
-    }
-    writeFileSync(installedMark, lockHash);
+    if (!install()) fail(NOT_INSTALLED);
+    writeFileSync(installedMark, installation);
   }
   if (!isBuilt()) {
     if (!run('Building the client …', process.execPath, ['node_modules/vite/bin/vite.js', 'build', '--app', '--logLevel', 'warn'])) {
@@ -86,7 +106,7 @@ async function waitForTurn() {
 }
 
 if (!isInstalled() || !isBuilt()) {
-  await waitForTurn();
+  await waitForTurn().catch(() => fail(NOT_INSTALLED));
   const leave = () => rmSync(preparing, { force: true });
   process.once('exit', leave);
   prepare();

@@ -103,7 +103,8 @@ interface Place {
 function enter(port: number): Promise<Place | 'stranger' | 'silence' | 'nobody'> {
   const question = randomUUID();
   return new Promise((resolve) => {
-    const request = get({ host: '127.0.0.1', port, path: `${PRESENCE_PATH}?question=${question}`, timeout: 5000 });
+    // Without the usual agent, which may have been told of a proxy.
+    const request = get({ host: '127.0.0.1', port, path: `${PRESENCE_PATH}?question=${question}`, timeout: 5000, agent: false });
     request.once('response', (answer) => {
       const proof = answer.resume().headers[PROOF_HEADER]?.toString();
       request.setTimeout(0);

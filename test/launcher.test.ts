@@ -143,7 +143,7 @@ it('builds once when two starts come together, also after one that was killed', 
   await cp('launcher/run.mjs', join(copy, 'launcher/run.mjs'));
   await writeFile(join(copy, 'package.json'), '{"type":"module","engines":{}}');
   for (const name of ['package-lock.json', 'vite.config.ts', 'built']) await writeFile(join(copy, name), '');
-  await writeFile(join(copy, 'node_modules/.orvane-installed'), createHash('sha256').digest('hex'));
+  await writeFile(join(copy, 'node_modules/.orvane-installed'), `${createHash('sha256').digest('hex')} ${process.versions.modules}`);
   await writeFile(join(copy, 'node_modules/vite/bin/vite.js'), "import { appendFileSync } from 'node:fs'; appendFileSync('built', '1'); await new Promise((end) => setTimeout(end, 1000));");
   const killed = spawn(process.execPath, ['--version']);
   await once(killed, 'close');
