@@ -1,4 +1,3 @@
-import { setTimeout as wait } from 'node:timers/promises';
 import type { FastifyPluginCallback } from 'fastify';
 import { hasRefusedWords, isNickname } from '../clientApi/nickname';
 import { readSign } from '../clientApi/sign';
@@ -10,12 +9,6 @@ import type { Account } from '../record';
 import { documentPage } from '../web/documents';
 import { portrait } from './portrait';
 import { signInPage } from './signInPage';
-
-/**
- * Milliseconds. The client counts finished loads, and the browser reports the first page's only after that page has
- * asked for this one: an answer that came at once would overtake the report, and the load would go uncounted.
- */
-const SECOND_PAGE_DELAY = 50;
 
 interface Credentials {
   account: string;
@@ -61,9 +54,8 @@ export function accountServer(context: ServiceContext): FastifyPluginCallback {
       return sendPage(reply, { language, title: opening, body, assets: ['moveOn.js'] });
     });
 
-    app.get<{ Querystring: { lang?: string } }>('/sign-in', async ({ query }, reply) => {
+    app.get<{ Querystring: { lang?: string } }>('/sign-in', ({ query }, reply) => {
       const language = pageLanguage(query.lang);
-      await wait(SECOND_PAGE_DELAY);
       return sendPage(reply, {
         language,
         title: groupIn(language, 'account').signInTitle,

@@ -132,6 +132,8 @@ class BrowserFrame implements Frame {
   readonly opened = new Promise<void>((resolve) => (this.#setOpened = resolve));
   readonly removed = new Promise<void>((resolve) => (this.#setRemoved = resolve));
   #session: Session | undefined;
+  /** Documents that have come, and of which nobody has heard yet that they have loaded. */
+  #loading = 0;
   #isRemoved = false;
 
   constructor(
@@ -229,14 +231,25 @@ class BrowserFrame implements Frame {
   }
 
   #listen(session: Session): void {
-    session.on('Page.loadEventFired', () => this.#emit('loaded'));
+    const loaded = () => {
+      if (this.#loading === 0) return;
+      this.#loading--;
+      this.#emit('loaded');
+    };
+    session.on('Page.loadEventFired', loaded);
     session.on('Page.frameStartedLoading', ({ frameId }) => {
       if (frameId === this.id) this.#emit('started');
     });
     session.on('Page.frameStoppedLoading', ({ frameId }) => {
-      if (frameId === this.id) this.#emit('stopped');
+      if (frameId !== this.id) return;
+      // A page that leads on may be gone before its own report is out: the browser drops that then.
+      while (this.#loading > 0) loaded();
+      this.#emit('stopped');
     });
-    session.on('Page.frameNavigated', ({ frame }) => this.navigated(frame));
+    session.on('Page.frameNavigated', ({ frame }) => {
+      if (frame.id === this.id) this.#loading++;
+      this.navigated(frame);
+    });
     session.on('Page.navigatedWithinDocument', ({ frameId, url }) => {
       if (frameId !== this.id) return;
       this.#address = url;
