@@ -41,6 +41,9 @@ function answer({ url = '', headers: { cookie = '' } }: IncomingMessage, respons
   else if (url === '/opens') page(OPENS);
   else if (url === '/shouts') page(`for (let i = 0; i < 1000; i++) bridge.tell(i)`);
   else if (url === '/garbles') page(`for (const text of ['{', 'null', '[0,"tell"]']) { JSON.stringify = () => text; bridge.tell(1); }`);
+  else if (url === '/hurries') page(`location.replace('/end')`);
+  else if (url === '/strays') page(`addEventListener('load', () => location.replace('http://127.0.0.1:9/'))`);
+  else if (url === '/breaks') response.writeHead(200, { 'content-type': 'text/html', 'content-length': 99 }).write('<body>', () => response.destroy());
   else if (url === '/nested') page(`document.body.append(Object.assign(document.createElement('iframe'), { src: '/end' }))`);
   else response.writeHead(404).end();
 }
@@ -78,6 +81,17 @@ it('shows a provider that would not be framed, from page to page with its cookie
   expect(heard).toContainEqual(['call', 'tell', [{ secret: 1 }, 'first=1; second=2', 'undefined']]);
   expect(names().filter((name) => name === 'loaded')).toHaveLength(2);
   expect(names().indexOf('stopped')).toBeGreaterThan(names().lastIndexOf('loaded'));
+  frame.remove();
+});
+
+it.each([
+  ['/hurries', ['loaded', 'loaded', 'stopped']],
+  ['/strays', ['loaded', 'loadFailed', 'stopped']],
+  ['/breaks', ['stopped']],
+])('tells once of each page that has loaded, however soon the next one comes, and of no other: %s', async (path, expected) => {
+  const { frame, names } = await open(path);
+  await eventually(() => expect(names()).toContain('stopped'));
+  expect(names().filter((name) => name !== 'call')).toEqual(expected);
   frame.remove();
 });
 

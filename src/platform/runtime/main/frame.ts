@@ -132,8 +132,6 @@ class BrowserFrame implements Frame {
   readonly opened = new Promise<void>((resolve) => (this.#setOpened = resolve));
   readonly removed = new Promise<void>((resolve) => (this.#setRemoved = resolve));
   #session: Session | undefined;
-  /** Documents that have come, and of which nobody has heard yet that they have loaded. */
-  #loading = 0;
   #isRemoved = false;
 
   constructor(
@@ -231,23 +229,25 @@ class BrowserFrame implements Frame {
   }
 
   #listen(session: Session): void {
+    /** Whether a page has come of which nobody has heard yet that it has loaded. */
+    let isLoading = false;
     const loaded = () => {
-      if (this.#loading === 0) return;
-      this.#loading--;
-      this.#emit('loaded');
+      if (isLoading) this.#emit('loaded');
+      isLoading = false;
     };
     session.on('Page.loadEventFired', loaded);
     session.on('Page.frameStartedLoading', ({ frameId }) => {
       if (frameId === this.id) this.#emit('started');
     });
     session.on('Page.frameStoppedLoading', ({ frameId }) => {
-      if (frameId !== this.id) return;
-      // A page that leads on may be gone before its own report is out: the browser drops that then.
-      while (this.#loading > 0) loaded();
-      this.#emit('stopped');
+      if (frameId === this.id) this.#emit('stopped');
     });
     session.on('Page.frameNavigated', ({ frame }) => {
-      if (frame.id === this.id) this.#loading++;
+      if (frame.id === this.id) {
+        // Of a page that leads on quickly the browser may never tell that it has loaded.
+        loaded();
+        isLoading = !frame.unreachableUrl;
+      }
       this.navigated(frame);
     });
     session.on('Page.navigatedWithinDocument', ({ frameId, url }) => {
