@@ -207,7 +207,7 @@ export class Browser {
     // The browser's own words for a display that nobody serves.
     return this.#lastWords.includes('The platform failed to initialize')
       ? `nobody answers at the display "${process.env.DISPLAY ?? process.env.WAYLAND_DISPLAY}". Without DISPLAY, or with --headless, no windows show.`
-      : 'The browser has ended.';
+      : `The browser has ended. ${this.#lastWords}`.trim();
   }
 
   get isEnded(): boolean {
