@@ -11,8 +11,6 @@ import { fileURLToPath, pathToFileURL } from 'node:url';
 const root = dirname(dirname(fileURLToPath(import.meta.url)));
 const [task = 'start', ...args] = process.argv.slice(2);
 
-const NOT_INSTALLED = 'The packages could not be installed. Is the npm registry reachable, and may this folder be written to?';
-
 function fail(sentence) {
   console.error(`\n${sentence}`);
   process.exit(1);
@@ -53,9 +51,15 @@ function install() {
   rmSync(done, { force: true });
   // Some versions write the lock file in their own way, and git would refuse to pull the next one.
   const flags = ['--include=dev', '--ignore-scripts', '--no-save', '--no-audit', '--no-fund'];
-  if (!npm('Installing the packages (a minute or two for the first time) …', command, ...flags) || !existsSync(done)) return false;
+  if (!npm('Installing the packages (a minute or two for the first time) …', command, ...flags) || !existsSync(done)) {
+    fail('The packages could not be installed. Is the npm registry reachable, and may this folder be written to?');
+  }
+  if (hasDatabase()) return;
   // The only package that needs its script, also where a person or npm itself allows none.
-  return hasDatabase() || (npm('Preparing the database for this version of Node.js …', 'rebuild', DATABASE, '--ignore-scripts=false') && hasDatabase());
+  npm('Preparing the database for this version of Node.js (some minutes where it has to be built) …', 'rebuild', DATABASE, '--ignore-scripts=false');
+  if (!hasDatabase()) {
+    fail('The database could not be prepared; the lines above say why. It needs Node.js 22.12 or later and a way to github.com, or else Python and a C++ compiler.');
+  }
 }
 
 // Build: again whenever a source is newer than the last one.
@@ -71,7 +75,7 @@ const isBuilt = () => existsSync(builtMark) && statSync(builtMark).mtimeMs >= Ma
 function prepare() {
   if (!isInstalled()) {
     rmSync(installedMark, { force: true });
-    if (!install()) fail(NOT_INSTALLED);
+    install();
     writeFileSync(installedMark, installation);
   }
   if (!isBuilt()) {
@@ -106,12 +110,16 @@ async function waitForTurn() {
 }
 
 if (!isInstalled() || !isBuilt()) {
-  await waitForTurn().catch(() => fail(NOT_INSTALLED));
   const leave = () => rmSync(preparing, { force: true });
-  process.once('exit', leave);
-  prepare();
-  process.off('exit', leave);
-  leave();
+  try {
+    await waitForTurn();
+    process.once('exit', leave);
+    prepare();
+    process.off('exit', leave);
+    leave();
+  } catch (error) {
+    fail(`Orvane can't be prepared in this folder: ${error.message}`);
+  }
 }
 
 // `prepare` ends here: packages and build are there.
