@@ -54,6 +54,9 @@ if (isForRealServers && !process.env.ORVANE_DIST) {
 /** Where everything is built to. */
 const dist = `${resolve(process.env.ORVANE_DIST || path('./dist'))}/`;
 
+/** The build tool would tell how its own time went. */
+const withoutNotes = { rollupOptions: { checks: { bundlerTimings: false } } };
+
 /** A program for Node: one bundle, so that it starts quickly. Beside it stay the native module and what only benchmarks use. */
 const program = (input: Record<string, string>, outDir: string) => ({
   consumer: 'server' as const,
@@ -83,6 +86,8 @@ export default defineConfig({
   },
   plugins: [vue(), kitStyles(), iconSprite(path('.')), staticFiles(path('.')), openSourceNotice(path('.')), preloadWindow()],
   css: { postcss: { plugins: [mirrorKit()] } },
+  build: withoutNotes,
+  worker: withoutNotes,
   define: {
     __VUE_OPTIONS_API__: 'false',
     __VUE_I18N_LEGACY_API__: 'false',
