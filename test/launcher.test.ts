@@ -137,18 +137,55 @@ it('a service that can’t start at all says why, once', async () => {
   expect(await once(keeper, 'exit')).toEqual([1, null]);
 });
 
-it('builds once when two starts come together, also after one that was killed', async () => {
+/** The launcher's first step in a folder of its own, with an `npm` and a build tool that write down what is asked of them. */
+async function copyLauncher() {
   const copy = join(data, 'copy');
-  for (const folder of ['launcher', 'src', 'service', 'bench', 'build', 'node_modules/vite/bin', 'dist', '.cache']) await mkdir(join(copy, folder), { recursive: true });
+  for (const folder of ['launcher', 'src', 'service', 'bench', 'build', 'node_modules/vite/bin', 'dist', '.cache', 'bin']) {
+    await mkdir(join(copy, folder), { recursive: true });
+  }
   await cp('launcher/run.mjs', join(copy, 'launcher/run.mjs'));
-  await writeFile(join(copy, 'package.json'), '{"type":"module","engines":{}}');
-  for (const name of ['package-lock.json', 'vite.config.ts', 'built']) await writeFile(join(copy, name), '');
-  await writeFile(join(copy, 'node_modules/.orvane-installed'), `${createHash('sha256').digest('hex')} ${process.versions.modules}`);
-  await writeFile(join(copy, 'node_modules/vite/bin/vite.js'), "import { appendFileSync } from 'node:fs'; appendFileSync('built', '1'); await new Promise((end) => setTimeout(end, 1000));");
+  const files = {
+    'package.json': '{"type":"module","engines":{}}',
+    'package-lock.json': '',
+    'vite.config.ts': '',
+    asked: '',
+    'node_modules/vite/bin/vite.js': "import { appendFileSync } from 'node:fs'; appendFileSync('asked', 'build '); await new Promise((end) => setTimeout(end, 1000));",
+    // It needs no network for ending well, as some versions do.
+    'bin/npm': `#!/bin/sh
+printf '%s ' $1 >> asked
+[ -e network ] || exit 0
+[ $1 = rebuild ] && touch database
+mkdir -p node_modules/better-sqlite3-multiple-ciphers
+echo "require('node:fs').statSync('database'); module.exports = Object;" > node_modules/better-sqlite3-multiple-ciphers/index.js
+touch node_modules/.package-lock.json`,
+  };
+  for (const [name, text] of Object.entries(files)) await writeFile(join(copy, name), text, { mode: 0o755 });
+  const env = { ...process.env, PATH: `${join(copy, 'bin')}:${process.env.PATH}` };
+  return {
+    write: (name: string, text: string) => writeFile(join(copy, name), text),
+    prepare: async () => (await once(spawn(process.execPath, [join(copy, 'launcher/run.mjs'), 'prepare'], { env }), 'close'))[0] as number,
+    readAsked: async () => (await readFile(join(copy, 'asked'), 'utf8')).trim(),
+  };
+}
+
+const NO_PACKAGES = createHash('sha256').digest('hex');
+
+it('installs until packages and database are there, and again for another Node.js', async () => {
+  const { write, prepare, readAsked } = await copyLauncher();
+  expect(await prepare()).toBe(1);
+  await write('network', '');
+  expect([await prepare(), await prepare()]).toEqual([0, 0]);
+  await write('node_modules/.orvane-installed', `${NO_PACKAGES} 1`);
+  expect(await prepare()).toBe(0);
+  expect(await readAsked()).toBe('ci ci rebuild build install');
+});
+
+it('builds once when two starts come together, also after one that was killed', async () => {
+  const { write, prepare, readAsked } = await copyLauncher();
+  await write('node_modules/.orvane-installed', `${NO_PACKAGES} ${process.versions.modules}`);
   const killed = spawn(process.execPath, ['--version']);
   await once(killed, 'close');
-  await writeFile(join(copy, '.cache/preparing'), String(killed.pid));
-  const prepare = async () => (await once(spawn(process.execPath, [join(copy, 'launcher/run.mjs'), 'prepare']), 'close'))[0] as number;
+  await write('.cache/preparing', String(killed.pid));
   expect(await Promise.all([prepare(), prepare()])).toEqual([0, 0]);
-  expect(await readFile(join(copy, 'built'), 'utf8')).toBe('1');
+  expect(await readAsked()).toBe('build');
 });
