@@ -1,7 +1,8 @@
 // First step of `npm start`, `npm test` and `npm run bench`. Plain JavaScript with nothing but Node, because
 // on a fresh machine there is nothing else yet: it brings the packages and the build, then hands over to them.
-import { spawnSync } from 'node:child_process';
+import { spawn, spawnSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
+import { once } from 'node:events';
 import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { uptime } from 'node:os';
 import { dirname, join } from 'node:path';
@@ -16,12 +17,15 @@ function fail(sentence) {
   process.exit(1);
 }
 
-function run(what, command, commandArgs) {
+async function run(what, command, commandArgs) {
   console.log(what);
   // On Windows npm is a script, and only the shell runs those. It would break other paths at their blanks.
   const shell = command === 'npm' && process.platform === 'win32';
-  const result = spawnSync(command, commandArgs, { cwd: root, stdio: 'inherit', shell });
-  return result.status === 0;
+  const child = spawn(command, commandArgs, { cwd: root, stdio: 'inherit', shell });
+  // It goes on when this process alone is killed: the next start waits for both.
+  if (child.pid) writeFileSync(preparing, `${process.pid} ${child.pid}`);
+  const [code] = await once(child, 'exit');
+  return code === 0;
 }
 
 const { engines } = JSON.parse(readFileSync(join(root, 'package.json'), 'utf8'));
@@ -30,7 +34,8 @@ if (major < 20 || (major === 20 && minor < 19)) {
   fail(`Orvane needs Node.js ${engines.node}; this is ${process.versions.node}. Please install a newer one from your system or nodejs.org.`);
 }
 
-// Packages: again whenever the lock file or Node.js changed since they were installed. Those that are there already stay.
+// Packages: again whenever the lock file or Node.js changed since they were installed. Those that are there already stay; an
+// installation that came to no end begins anew.
 const lockHash = createHash('sha256').update(readFileSync(join(root, 'package-lock.json'))).digest('hex');
 const installation = `${lockHash} ${process.versions.modules}`;
 const installedMark = join(root, 'node_modules', '.orvane-installed');
@@ -43,20 +48,20 @@ const hasDatabase = () => {
   return opened.status === 0;
 };
 
-function install() {
+async function install() {
   const npm = (what, ...args) => run(what, 'npm', [...args, '--loglevel=error']);
-  // npm writes this file last. Some versions end well without having got so far, and `install` stumbles over what is left then.
+  // npm writes this file last. Some versions end well without having got so far.
   const done = join(root, 'node_modules', '.package-lock.json');
-  const command = existsSync(done) ? 'install' : 'ci';
-  rmSync(done, { force: true });
+  const command = existsSync(installedMark) && existsSync(done) ? 'install' : 'ci';
+  for (const file of [installedMark, done]) rmSync(file, { force: true });
   // Some versions write the lock file in their own way, and git would refuse to pull the next one.
   const flags = ['--include=dev', '--ignore-scripts', '--no-save', '--no-audit', '--no-fund'];
-  if (!npm('Installing the packages (a minute or two for the first time) …', command, ...flags) || !existsSync(done)) {
+  if (!(await npm('Installing the packages (a minute or two for the first time) …', command, ...flags)) || !existsSync(done)) {
     fail('The packages could not be installed. Is the npm registry reachable, and may this folder be written to?');
   }
   if (hasDatabase()) return;
   // The only package that needs its script, also where a person or npm itself allows none.
-  npm('Preparing the database for this version of Node.js (some minutes where it has to be built) …', 'rebuild', DATABASE, '--ignore-scripts=false');
+  await npm('Preparing the database for this version of Node.js (some minutes where it has to be built) …', 'rebuild', DATABASE, '--ignore-scripts=false');
   if (!hasDatabase()) {
     fail('The database could not be prepared; the lines above say why. It needs Node.js 22.12 or later and a way to github.com, or else Python and a C++ compiler.');
   }
@@ -72,32 +77,38 @@ const builtMark = join(root, 'dist', '.built');
 const sources = ['src', 'service', 'launcher', 'bench', 'build', 'vite.config.ts', 'package.json', 'package-lock.json'];
 const isBuilt = () => existsSync(builtMark) && statSync(builtMark).mtimeMs >= Math.max(...sources.map((name) => newest(join(root, name))));
 
-function prepare() {
+async function prepare() {
   if (!isInstalled()) {
-    rmSync(installedMark, { force: true });
-    install();
+    await install();
     writeFileSync(installedMark, installation);
   }
   if (!isBuilt()) {
-    if (!run('Building the client …', process.execPath, ['node_modules/vite/bin/vite.js', 'build', '--app', '--logLevel', 'warn'])) {
+    if (!(await run('Building the client …', process.execPath, ['node_modules/vite/bin/vite.js', 'build', '--app', '--logLevel', 'warn']))) {
       fail('The build failed; the lines above say where.');
     }
     writeFileSync(builtMark, '');
   }
 }
 
-// One start at a time prepares. Its number stands in this file; whoever has ended, or ran before the computer's last start, holds nobody up.
+// One start at a time prepares. Its number stands in this file, with that of the program that works for it; whoever has ended, or
+// ran before the computer's last start, holds nobody up.
 const preparing = join(root, '.cache', 'preparing');
 /** Milliseconds. Another program may have got the number of one that was killed. */
 const LONGEST_PREPARATION = 30 * 60_000;
-const holder = () => {
+const isRunning = (number) => {
   try {
-    if (Date.now() - statSync(preparing).mtimeMs > Math.min(uptime() * 1000, LONGEST_PREPARATION)) return false;
-    const number = Number(readFileSync(preparing, 'utf8'));
-    return process.kill(number, 0) && number;
+    return process.kill(number, 0);
   } catch (error) {
     // It runs, and is another user's.
     return error.code === 'EPERM';
+  }
+};
+const holder = () => {
+  try {
+    if (Date.now() - statSync(preparing).mtimeMs > Math.min(uptime() * 1000, LONGEST_PREPARATION)) return undefined;
+    return readFileSync(preparing, 'utf8').split(' ').map(Number).find(isRunning);
+  } catch {
+    return undefined;
   }
 };
 
@@ -114,7 +125,7 @@ if (!isInstalled() || !isBuilt()) {
   try {
     await waitForTurn();
     process.once('exit', leave);
-    prepare();
+    await prepare();
     process.off('exit', leave);
     leave();
   } catch (error) {

@@ -162,6 +162,7 @@ touch node_modules/.package-lock.json`,
   for (const [name, text] of Object.entries(files)) await writeFile(join(copy, name), text, { mode: 0o755 });
   const env = { ...process.env, PATH: `${join(copy, 'bin')}:${process.env.PATH}` };
   return {
+    copy,
     write: (name: string, text: string) => writeFile(join(copy, name), text),
     prepare: async () => (await once(spawn(process.execPath, [join(copy, 'launcher/run.mjs'), 'prepare'], { env }), 'close'))[0] as number,
     readAsked: async () => (await readFile(join(copy, 'asked'), 'utf8')).trim(),
@@ -180,12 +181,13 @@ it('installs until packages and database are there, and again for another Node.j
   expect(await readAsked()).toBe('ci ci rebuild build install');
 });
 
-it('builds once when two starts come together, also after one that was killed', async () => {
-  const { write, prepare, readAsked } = await copyLauncher();
+it('builds once when two starts come together, also after one that was killed, whose npm goes on', async () => {
+  const { copy, write, prepare, readAsked } = await copyLauncher();
   await write('node_modules/.orvane-installed', `${NO_PACKAGES} ${process.versions.modules}`);
   const killed = spawn(process.execPath, ['--version']);
   await once(killed, 'close');
-  await write('.cache/preparing', String(killed.pid));
+  const npm = spawn('sh', ['-c', "sleep 1; printf 'ci ' >> asked"], { cwd: copy });
+  await write('.cache/preparing', `${killed.pid} ${npm.pid}`);
   expect(await Promise.all([prepare(), prepare()])).toEqual([0, 0]);
-  expect(await readAsked()).toBe('build');
+  expect(await readAsked()).toBe('ci build');
 });
