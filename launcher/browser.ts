@@ -1,4 +1,4 @@
-import { existsSync } from 'node:fs';
+import { existsSync, readFileSync } from 'node:fs';
 import { browserAdvice, findBrowser } from '@/platform/runtime/main/findBrowser';
 import { fail, run } from './process';
 
@@ -14,6 +14,9 @@ export async function needBrowser(): Promise<void> {
   if (findBrowser()) return;
   if (process.env.ORVANE_BROWSER) fail(browserAdvice());
   if (process.platform !== 'linux' || !existsSync('/usr/bin/apt-get')) fail(HELP);
+  if (/^ID=ubuntu$/m.test(readFileSync('/etc/os-release', 'utf8'))) {
+    fail(`${HELP}\nOn Ubuntu please take Chrome or Edge: its own Chromium may not open Orvane's folder.`);
+  }
   const asRoot = process.getuid?.() === 0;
   if (!asRoot && (await run('sudo', ['-n', 'true'], { stdio: 'ignore' }).catch(() => 1)) !== 0) {
     fail(`${HELP}\nOn this system: sudo apt-get install ${PACKAGES.join(' ')}`);
