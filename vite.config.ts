@@ -171,7 +171,10 @@ export default defineConfig({
       { main: path('./src/main/index.ts'), databaseWorker: path('./src/im/main/database/worker.ts') },
       'main',
     ),
-    service: program({ cli: path('./service/cli.ts'), index: path('./service/index.ts') }, 'service'),
+    service: program(
+      { cli: path('./service/cli.ts'), index: path('./service/index.ts'), videoMaker: path('./service/live/recordings/maker.ts') },
+      'service',
+    ),
     launcher: program({ launcher: path('./launcher/index.ts') }, 'launcher'),
     bench: program({ bench: path('./bench/index.ts') }, 'bench'),
     benchPages: {

@@ -1,15 +1,20 @@
+import { spawn, type ChildProcess } from 'node:child_process';
+import { once } from 'node:events';
 import { createWriteStream, mkdirSync } from 'node:fs';
 import { readdir, rename, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { PLAYBACK_STATUS } from '@/classroom/common/records';
 import type { School } from '../../classroom/school';
 import { Folder } from '../../folder';
+import type { Order } from './maker';
 import { storedForm, type StoredPacket } from './packets';
-import { makeVideo } from './video';
 
 const PIECE = '.piece';
 const VIDEO = 'lesson.mp4';
 const UNFINISHED = 'unfinished.mp4';
+
+/** It is built beside the service: one that runs from its source makes no videos. */
+const MAKER = join(import.meta.dirname, 'videoMaker.js');
 
 /** Where the packets of one stream go. */
 export interface Recorder {
@@ -26,7 +31,10 @@ export class RecordedLessons {
   readonly #school: School;
   /** Pieces that are being written, by the lesson's id. */
   readonly #open = new Map<string, Set<Promise<void>>>();
-  readonly #work = new Set<Promise<void>>();
+  /** One video after the other: each may take much memory. */
+  #work = Promise.resolve();
+  #maker?: ChildProcess;
+  #isOver = false;
 
   constructor(school: School, dataDir?: string) {
     this.#school = school;
@@ -42,8 +50,11 @@ export class RecordedLessons {
     for (const name of names) if (!kept.has(name)) await rm(this.#path(name), { recursive: true });
   }
 
+  /** What isn't made then is left to the next service. */
   async stop(): Promise<void> {
-    await Promise.all([...[...this.#open.values()].flatMap((pieces) => [...pieces]), ...this.#work]);
+    this.#isOver = true;
+    this.#maker?.kill();
+    await Promise.all([...[...this.#open.values()].flatMap((pieces) => [...pieces]), this.#work]);
     this.#folder.close();
   }
 
@@ -70,9 +81,7 @@ export class RecordedLessons {
     const recording = this.#school.recordings.of(lessonId);
     if (!recording || recording.status === PLAYBACK_STATUS.READY) return;
     this.#school.recordings.setStatus(lessonId, PLAYBACK_STATUS.IN_THE_MAKING);
-    const work = this.#make(lessonId, this.#path(recording.fileId)).catch(console.error);
-    this.#work.add(work);
-    void work.then(() => this.#work.delete(work));
+    this.#work = this.#work.then(() => this.#make(lessonId, this.#path(recording.fileId))).catch(console.error);
   }
 
   async #make(lessonId: string, folder: string): Promise<void> {
@@ -80,10 +89,24 @@ export class RecordedLessons {
     this.#open.delete(lessonId);
     const names = (await readdir(folder)).filter((name) => name.endsWith(PIECE)).sort();
     const pieces = names.map((name) => join(folder, name));
-    const isMade = await makeVideo(pieces, join(folder, UNFINISHED));
+    const isMade = await this.#makeVideo({ pieces, file: join(folder, UNFINISHED) });
+    if (isMade === undefined) return;
     if (isMade) await rename(join(folder, UNFINISHED), join(folder, VIDEO));
     this.#school.recordings.setStatus(lessonId, isMade ? PLAYBACK_STATUS.READY : PLAYBACK_STATUS.NONE);
     for (const piece of pieces) await rm(piece);
+  }
+
+  /** Answers nothing when the service ends first. */
+  async #makeVideo(order: Order): Promise<boolean | undefined> {
+    if (this.#isOver) return undefined;
+    const maker = spawn(process.execPath, [MAKER], { stdio: ['ignore', 'inherit', 'inherit', 'ipc'], windowsHide: true });
+    this.#maker = maker;
+    let isMade: boolean | undefined;
+    maker.on('message', (answer) => (isMade = answer as boolean));
+    maker.send(order);
+    await once(maker, 'close');
+    if (isMade === undefined && !this.#isOver) throw new Error(`No video could be made of ${order.pieces[0]}`);
+    return isMade;
   }
 
   #path(fileId: string): string {
