@@ -74,6 +74,8 @@ test('a student watches a lesson later, with what came before and after a break 
   await mei.click('button', 'Exit full screen');
   await video.evaluate((player) => (player.loop = false));
   await (await mei.see('slider', 'Position in the video')).press('End');
+  // Whoever plays while it is still on its way there sees it stop at once.
+  await eventually(async () => expect(await video.evaluate((player) => player.ended)).toBe(true));
   await mei.click('button', 'Play');
   await mei.see('button', 'Pause');
   await mei.click('button', 'Close');

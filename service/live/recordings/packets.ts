@@ -8,6 +8,9 @@ export interface StoredPacket {
   data: Buffer;
 }
 
+/** Bytes of a header: newcomers get it, and a video may need it for each whole picture. */
+export const LONGEST_HEADER = 1000;
+
 /** Size of the data, kind, time. */
 const HEAD = 4 + 1 + 4;
 /** Bytes that are read at once. */

@@ -38,6 +38,9 @@ async function read(file: string): Promise<Record<string, [time: number, data: B
   return found;
 }
 
+/** An empty sound as "-". */
+const text = (found: [number, Buffer][] = []) => found.map(([time, data]) => `${time} ${data.length > 1 ? data : '-'}`);
+
 test('pieces follow each other in one video, each with its encoder\'s parameters', async () => {
   const files = await pieces(
     [
@@ -60,11 +63,28 @@ test('pieces follow each other in one video, each with its encoder\'s parameters
   const file = join(folder, 'lesson.mp4');
   expect(await makeVideo(files, file)).toBe(true);
   const { video, audio } = await read(file);
-  const text = (found: [number, Buffer][] = []) => found.map(([time, data]) => `${time} ${data}`);
-  expect(text(audio)).toEqual(['10 la', '11 late', '160 li']);
+  expect(text(audio)).toEqual(['0 -', '20 la', '40 late', '60 -', '80 -', '100 -', '120 -', '140 -', '160 li']);
   expect(text(video).slice(0, 2)).toEqual(['0 whole', '100 part']);
   const sets = Buffer.concat([Buffer.from([0, 0, 0, 20]), OTHER.subarray(8, 28), Buffer.from([0, 0, 0, 4]), OTHER.subarray(31)]);
   expect(video![2]).toEqual([140, Buffer.concat([sets, Buffer.from('again')])]);
+});
+
+test('a rest, wrong clocks and large headers make no video larger, and lose nothing beside them', async () => {
+  const HOURS = 10 * 3_600_000;
+  const [piece] = await pieces([
+    packet(PACKET.PICTURE_HEADER, 0, HEADER),
+    packet(PACKET.WHOLE_PICTURE, 0, 'whole'),
+    packet(PACKET.PICTURE_HEADER, 0, Buffer.alloc(3_900_000)),
+    packet(PACKET.SOUND, HOURS, 'la'),
+    packet(PACKET.WHOLE_PICTURE, HOURS + 20, 'rested'),
+    packet(PACKET.PICTURE, 0xffffffff, 'never'),
+    packet(PACKET.SOUND, 0xffffffff, 'li'),
+  ]);
+  const file = join(folder, 'lesson.mp4');
+  expect(await makeVideo([piece!], file)).toBe(true);
+  const { video, audio } = await read(file);
+  expect(text(video)).toEqual(['0 whole', '60 rested', '100 never']);
+  expect(text(audio)).toEqual(['0 -', '20 -', '40 la', '60 -', '80 -', '100 li']);
 });
 
 test('without a picture there is no video', async () => {

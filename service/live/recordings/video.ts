@@ -1,14 +1,36 @@
 import { EncodedAudioPacketSource, EncodedPacket, EncodedVideoPacketSource, FilePathTarget, Mp4OutputFormat, Output } from 'mediabunny';
 import { PACKET } from '@/platform/media/common/streamPackets';
-import { packetsIn } from './packets';
+import { LONGEST_HEADER, packetsIn } from './packets';
 
 /** Of every recording: a file has one size. */
 const SIZE = { codedWidth: 1920, codedHeight: 1080 };
-/** Milliseconds from one piece to the next. */
+/** Two channels of 48,000 hertz, as the header of Opus says it. Sounds of other kinds are played, too. */
+const SOUND = {
+  codec: 'opus',
+  numberOfChannels: 2,
+  sampleRate: 48_000,
+  description: Buffer.from('4f707573486561640102380180bb0000000000', 'hex'),
+};
+/** A sound of which nothing has arrived. */
+const NO_SOUND = Buffer.of(0xfc);
+
+/** Milliseconds that the last picture takes, and each sound. */
+const PICTURE_LENGTH = 40;
+const SOUND_LENGTH = 20;
+/** Milliseconds from one piece to the next, or over a rest. */
 const GAP = 40;
-/** Seconds that the last picture and the last sound take. */
-const PICTURE_LENGTH = 0.04;
-const SOUND_LENGTH = 0.02;
+/** Milliseconds without anything, after a sleep of the computer for one, that are a rest: nobody wants to watch them. */
+const LONGEST_PAUSE = 10_000;
+/** Milliseconds by which sounds may be written down later than the pictures beside them. What waits for them is in memory. */
+const LONGEST_DELAY = 20_000;
+/** Milliseconds of words without any picture. What waits for the next one is in memory, too, and takes longer the more it is. */
+const LONGEST_ALONE = 3_600_000;
+/** Milliseconds by which the video may play a sound too late: clocks go back a little where a sender has come back. */
+const MOST_LATE = 60;
+/** Bytes of pictures that there can be in a millisecond. */
+const DENSEST = 10_000;
+/** Pictures and sounds of a video, which are counted in memory: more than seven hours have. The rest is left out. */
+const MOST_PACKETS = 2_000_000;
 
 /** Where things stand in a header of H.264: profile and level, and the number of the first parameter sets. */
 const PROFILE = 1;
@@ -31,12 +53,6 @@ function parameterSets(header: Buffer): Buffer {
   return Buffer.concat(sets);
 }
 
-/** Times have to grow, though clocks may go back a little where a sender has come back. */
-function growing() {
-  let last = -1;
-  return (time: number) => (last = Math.max(time, last + 1)) / 1000;
-}
-
 /** Joins pieces of a recording to an MP4 file. Answers false when they hold no picture. */
 export async function makeVideo(pieces: readonly string[], file: string): Promise<boolean> {
   const output = new Output({ format: new Mp4OutputFormat({ fastStart: false }), target: new FilePathTarget(file) });
@@ -45,49 +61,57 @@ export async function makeVideo(pieces: readonly string[], file: string): Promis
   output.addVideoTrack(pictures);
   output.addAudioTrack(sounds);
   await output.start();
-  const [pictureTime, soundTime] = [growing(), growing()];
   let first: Buffer | undefined;
-  let hasSound = false;
-  let start = 0;
+  let pictureCount = 0;
+  /** When the next picture can come, and the next sound has to. */
+  let pictureEnd = 0;
+  let soundEnd = 0;
+  let end = -GAP;
+
+  async function play(sound: Buffer): Promise<void> {
+    const packet = new EncodedPacket(sound, 'key', soundEnd / 1000, SOUND_LENGTH / 1000);
+    await sounds.add(packet, soundEnd ? undefined : { decoderConfig: SOUND });
+    soundEnd += SOUND_LENGTH;
+  }
+  /** Players play one sound after the other, whatever their times: empty ones keep the places of those that are missing. */
+  async function keepPlaces(time: number): Promise<void> {
+    while (time - soundEnd >= SOUND_LENGTH / 2) await play(NO_SOUND);
+  }
+
   for (const piece of pieces) {
     let header: Buffer | undefined;
-    let soundHeader: Buffer | undefined;
-    let end = start;
+    let start = end + GAP;
     for await (const { kind, time, data } of packetsIn(piece)) {
-      if (kind === PACKET.PICTURE_HEADER) header = Buffer.from(data);
-      else if (kind === PACKET.SOUND_HEADER) soundHeader = Buffer.from(data);
-      else if (header) {
-        end = Math.max(end, start + time);
-        if (kind === PACKET.SOUND) {
-          if (!soundHeader) continue;
-          const packet = new EncodedPacket(data, 'key', soundTime(start + time), SOUND_LENGTH);
-          await sounds.add(packet, hasSound ? undefined : { decoderConfig: soundConfig(soundHeader) });
-          hasSound = true;
-        } else {
-          const isWhole = kind === PACKET.WHOLE_PICTURE;
-          // The file has the first header; another encoder's pictures bring their own.
-          const content = isWhole && first && !first.equals(header) ? Buffer.concat([parameterSets(header), data]) : data;
-          const packet = new EncodedPacket(content, isWhole ? 'key' : 'delta', pictureTime(start + time), PICTURE_LENGTH);
-          const config = { ...SIZE, codec: codecOf(header), description: header };
-          await pictures.add(packet, first ? undefined : { decoderConfig: config });
-          first ??= header;
-        }
+      if (pictureCount + soundEnd / SOUND_LENGTH > MOST_PACKETS) break;
+      if (kind === PACKET.PICTURE_HEADER && data.length <= LONGEST_HEADER) header = Buffer.from(data);
+      if (!header || kind === PACKET.PICTURE_HEADER || kind === PACKET.SOUND_HEADER) continue;
+      if (kind === PACKET.SOUND && end - pictureEnd > LONGEST_ALONE) continue;
+      if (start + time > end + LONGEST_PAUSE) start = end + GAP - time;
+      const now = start + time;
+      end = Math.max(end, now);
+      if (kind === PACKET.SOUND) {
+        await keepPlaces(now);
+        if (soundEnd - now < MOST_LATE) await play(data);
+        continue;
       }
+      await keepPlaces(now - LONGEST_DELAY);
+      const isWhole = kind === PACKET.WHOLE_PICTURE;
+      // The file has the first header; another encoder's pictures bring their own.
+      const content = isWhole && first && !first.equals(header) ? Buffer.concat([parameterSets(header), data]) : data;
+      // Times have to grow, though clocks may go back a little where a sender has come back.
+      const shown = Math.max(now, pictureEnd);
+      pictureEnd = shown + 1 + content.length / DENSEST;
+      const packet = new EncodedPacket(content, isWhole ? 'key' : 'delta', shown / 1000, PICTURE_LENGTH / 1000);
+      await pictures.add(packet, first ? undefined : { decoderConfig: { ...SIZE, codec: codecOf(header), description: header } });
+      first ??= header;
+      pictureCount++;
     }
-    start = end + GAP;
   }
   if (!first) {
     await output.cancel();
     return false;
   }
+  await keepPlaces(end);
   await output.finalize();
   return true;
 }
-
-/** The header is that of Opus: the number of channels and the rate stand at fixed places. */
-const soundConfig = (header: Buffer) => ({
-  codec: 'opus',
-  numberOfChannels: header.readUInt8(9),
-  sampleRate: header.readUInt32LE(12),
-  description: header,
-});

@@ -12,8 +12,8 @@ const GAP = 40;
 const LONGEST_QUEUE = 1_000_000;
 /** The same for the pictures of a stream with words, which come first. */
 export const FEW_PICTURES = 50_000;
-/** Milliseconds: the most that a recording can write down. */
-const LATEST = 0xffffffff;
+/** Milliseconds by which a sender's time may be ahead of the service's: the first picture may have come late. */
+const MOST_AHEAD = 60_000;
 /** Bytes that are kept for newcomers. Whoever sends more without a whole picture is no camera. */
 const MOST_KEPT = 30_000_000;
 
@@ -30,6 +30,8 @@ export class LiveStream {
   /** What is added to the sender's times; none before its first whole picture. */
   #shift?: number;
   #lastTime = 0;
+  /** By a clock that nobody sets. */
+  readonly #begun = performance.now();
   #patience?: NodeJS.Timeout;
 
   /** `ended` is told when nobody sends any more. `mostPictures`: bytes that may wait for a viewer before pictures are left out. */
@@ -94,13 +96,9 @@ export class LiveStream {
       return;
     }
     const isWhole = kind === PACKET.WHOLE_PICTURE;
-    if (isWhole && this.#pictureHeader) {
-      if (this.#shift === undefined) {
-        this.#shift = this.isOnAir ? this.#lastTime + GAP - sent : -sent;
-        this.#sender!.send(ON_AIR);
-      }
-      this.#latest = [];
-      this.#kept = 0;
+    if (isWhole && this.#pictureHeader && this.#shift === undefined) {
+      this.#shift = this.isOnAir ? this.#lastTime + GAP - sent : -sent;
+      this.#sender!.send(ON_AIR);
     }
     if (this.#shift === undefined || (kind === PACKET.SOUND && !this.#soundHeader)) return;
     const time = this.#timeOf(sent);
@@ -108,14 +106,18 @@ export class LiveStream {
       this.#sender?.terminate();
       return;
     }
+    if (isWhole) {
+      this.#latest = [];
+      this.#kept = 0;
+    }
     this.#pass(kind, kind === PACKET.SOUND ? sound(time, data) : picture(time, data, isWhole));
     this.recorder?.write({ kind, time, data });
   }
 
-  /** Nothing for one that no stream reaches. */
+  /** Nothing for one that is still to come. */
   #timeOf(sent: number): number | undefined {
     const time = Math.max(0, sent + this.#shift!);
-    if (time > LATEST) return undefined;
+    if (time > performance.now() - this.#begun + MOST_AHEAD) return undefined;
     this.#lastTime = Math.max(this.#lastTime, time);
     return time;
   }

@@ -122,15 +122,16 @@ test('nobody sends or watches by an address that is made up or belongs to anothe
   await soon(() => expect(tags).toEqual(['size', '0 whole']));
 });
 
-test('a sender whose time no stream can reach is cut off, and the service goes on', async () => {
+test('a sender that is far ahead of the clock is cut off, and goes on where it was', async () => {
   const first = await push();
   first.send(PACKET.PICTURE_HEADER, 0, 'size');
   first.send(PACKET.WHOLE_PICTURE, 0, 'whole');
-  first.send(PACKET.PICTURE, 0xffffffff, 'late');
+  first.send(PACKET.PICTURE, 50_000, 'early');
   await soon(async () => expect(await playUrl()).toBeDefined());
-  first.socket.terminate();
+  const { tags } = await watch((await playUrl())!);
+  first.send(PACKET.PICTURE, 3_600_000, 'never');
+  await once(first.socket, 'close');
   const second = await push();
-  second.send(PACKET.WHOLE_PICTURE, 0, 'again');
-  await once(second.socket, 'close');
-  expect(await playUrl()).toBeUndefined();
+  second.send(PACKET.WHOLE_PICTURE, 3_600_500, 'again');
+  await soon(() => expect(tags).toEqual(['size', '0 whole', '50000 early', '50040 again']));
 });
