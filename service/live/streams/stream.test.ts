@@ -1,25 +1,36 @@
 import { EventEmitter } from 'node:events';
 import type { ServerResponse } from 'node:http';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import type { WebSocket } from 'ws';
 import { PACKET, PACKET_HEAD, type PacketKind } from '@/platform/media/common/streamPackets';
 import { FEW_PICTURES, LiveStream } from './stream';
 
 const { PICTURE_HEADER, WHOLE_PICTURE, PICTURE, SOUND_HEADER, SOUND } = PACKET;
 
-/** What reaches a viewer for whom so many bytes wait already. */
-function passThrough(stream: LiveStream, packets: [kind: PacketKind, content: string, waiting?: number][]): string[] {
-  const sender = Object.assign(new EventEmitter(), { send: () => undefined });
+/** A sender whose first whole picture has come, and how it sends more. */
+function begin(stream: LiveStream) {
+  const sender = Object.assign(new EventEmitter(), { send: () => undefined, terminate: vi.fn() });
   stream.receive(sender as unknown as WebSocket);
   const send = (kind: PacketKind, content: string) =>
     sender.emit('message', Buffer.concat([Buffer.from([kind]), Buffer.alloc(PACKET_HEAD - 1), Buffer.from(content)]));
   send(PICTURE_HEADER, 'size');
   send(SOUND_HEADER, 'opus');
   send(WHOLE_PICTURE, 'first');
+  return { send, terminate: sender.terminate };
+}
 
+/** A viewer, and what is written to it. */
+function watch(stream: LiveStream) {
   const written: string[] = [];
   const viewer = Object.assign(new EventEmitter(), { writableLength: 0, write: (tag: Buffer) => written.push(tag.toString('latin1')) });
   stream.serve(viewer as unknown as ServerResponse);
+  return { viewer, written };
+}
+
+/** What reaches a viewer for whom so many bytes wait already. */
+function passThrough(stream: LiveStream, packets: [kind: PacketKind, content: string, waiting?: number][]): string[] {
+  const { send } = begin(stream);
+  const { viewer, written } = watch(stream);
   written.length = 0;
   for (const [kind, content, waiting = 0] of packets) {
     viewer.writableLength = waiting;
@@ -43,4 +54,24 @@ test.each([
     [PICTURE, 'after', 20_000],
   ]);
   expect(shown).toEqual(left);
+});
+
+test('words may come alone for minutes: newcomers get the picture before them, and some of the latest', () => {
+  const stream = new LiveStream(() => undefined);
+  const { send, terminate } = begin(stream);
+  for (let count = 1; count <= 25_000; count++) send(SOUND, `la ${count}`);
+  const { written } = watch(stream);
+  expect(written.length).toBeLessThan(10_010);
+  expect(written[3]).toContain('first');
+  expect(written.at(-1)).toContain('la 25000');
+  expect(terminate).not.toHaveBeenCalled();
+});
+
+test('a header that is no header is for nobody', () => {
+  const stream = new LiveStream(() => undefined);
+  const { send, terminate } = begin(stream);
+  const { written } = watch(stream);
+  send(PICTURE_HEADER, 'much '.repeat(1000));
+  expect(terminate).toHaveBeenCalled();
+  expect([...written, ...watch(stream).written].filter((tag) => tag.includes('much'))).toEqual([]);
 });

@@ -2,6 +2,7 @@ import type { ServerResponse } from 'node:http';
 import type { WebSocket } from 'ws';
 import { ON_AIR, PACKET, PACKET_HEAD, STREAM_OVER, type PacketKind } from '@/platform/media/common/streamPackets';
 import type { Recorder } from '../recordings';
+import { LONGEST_HEADER } from '../recordings/packets';
 import { FLV_HEAD, picture, pictureHeader, sound, soundHeader } from './flv';
 
 /** Milliseconds for which viewers wait for a lost sender. */
@@ -16,6 +17,8 @@ export const FEW_PICTURES = 50_000;
 const MOST_AHEAD = 60_000;
 /** Bytes that are kept for newcomers. Whoever sends more without a whole picture is no camera. */
 const MOST_KEPT = 30_000_000;
+/** Packets that newcomers get. */
+const MOST_PACKETS = 10_000;
 
 /** Passes on what one sender sends. */
 export class LiveStream {
@@ -89,6 +92,7 @@ export class LiveStream {
     const sent = packet.readUInt32BE(1);
     const data = packet.subarray(PACKET_HEAD);
     if (kind === PACKET.PICTURE_HEADER || kind === PACKET.SOUND_HEADER) {
+      if (data.length > LONGEST_HEADER) return this.#sender?.terminate();
       const time = this.#lastTime;
       if (kind === PACKET.PICTURE_HEADER) this.#tellAll((this.#pictureHeader = pictureHeader(time, data)));
       else this.#tellAll((this.#soundHeader = soundHeader(time, data)));
@@ -128,6 +132,11 @@ export class LiveStream {
   }
 
   #pass(kind: PacketKind, tag: Buffer): void {
+    // On a narrow line there may be words alone for minutes. Of them nobody needs the old ones.
+    if (this.#latest.length === MOST_PACKETS) {
+      this.#latest.length = 1;
+      this.#kept = 0;
+    }
     this.#kept += tag.length;
     if (this.#kept > MOST_KEPT) {
       this.#sender?.terminate();
