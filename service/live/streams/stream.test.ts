@@ -9,7 +9,7 @@ const { PICTURE_HEADER, WHOLE_PICTURE, PICTURE, SOUND_HEADER, SOUND } = PACKET;
 
 /** A sender whose first whole picture has come, and how it sends more. */
 function begin(stream: LiveStream) {
-  const sender = Object.assign(new EventEmitter(), { send: () => undefined, terminate: vi.fn() });
+  const sender = Object.assign(new EventEmitter(), { send: vi.fn(), pause: vi.fn(), resume: vi.fn(), terminate: vi.fn() });
   stream.receive(sender as unknown as WebSocket);
   const send = (kind: PacketKind, content: string) =>
     sender.emit('message', Buffer.concat([Buffer.from([kind]), Buffer.alloc(PACKET_HEAD - 1), Buffer.from(content)]));

@@ -19,6 +19,8 @@ const MOST_AHEAD = 60_000;
 const MOST_KEPT = 30_000_000;
 /** Packets that newcomers get. */
 const MOST_PACKETS = 10_000;
+/** Packets of one sender after which others have their turn: of tiny ones a hundred thousand may be there at once. */
+const LONGEST_TURN = 1000;
 
 /** Passes on what one sender sends. */
 export class LiveStream {
@@ -54,7 +56,12 @@ export class LiveStream {
     this.#sender = sender;
     this.#shift = undefined;
     clearTimeout(this.#patience);
+    let count = 0;
     sender.on('message', (packet: Buffer) => {
+      if (++count % LONGEST_TURN === 0) {
+        sender.pause();
+        setImmediate(() => sender.resume());
+      }
       if (this.#sender === sender && packet.length > PACKET_HEAD) this.#take(packet);
     });
     sender.on('close', (code) => {
