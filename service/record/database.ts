@@ -115,10 +115,18 @@ CREATE TABLE IF NOT EXISTS group_request (
 );
 `;
 
+/** The columns, under their fields' names, for a SELECT. */
+export const asFields = (columns: Record<string, string>) =>
+  Object.entries(columns).map(([field, column]) => `${column} AS ${field}`).join(', ');
+
+/** An INSERT of a whole row, whose values have their fields' names. */
+export const insertInto = (table: string, columns: Record<string, string>) =>
+  `INSERT INTO ${table} (${Object.values(columns).join(', ')}) VALUES (${Object.keys(columns).map((field) => `@${field}`).join(', ')})`;
+
 /** Writes the fields that `change` has to one row and names them. Only fields of `columns` are ever written. */
 export function updateRow<Change extends object>(
   database: Database.Database,
-  table: 'account' | 'team' | 'lesson',
+  table: 'account' | 'team' | 'course' | 'lesson',
   id: string,
   columns: Record<keyof Change & string, string>,
   change: Change,

@@ -1,5 +1,6 @@
 import type { Database } from 'better-sqlite3-multiple-ciphers';
 import type { Changes } from '../record/changes';
+import { asFields } from '../record/database';
 import { applySchema } from '../record/schema';
 
 /** `type` of a notice. */
@@ -47,7 +48,7 @@ const COLUMNS: Record<keyof FriendRequest, string> = {
   version: 'version',
   deleted: 'IIF(sender_id = @userId, sender_copy, receiver_copy)',
 };
-const SELECT = `SELECT ${Object.entries(COLUMNS).map(([field, column]) => `${column} AS ${field}`).join(', ')} FROM friend_request`;
+const SELECT = `SELECT ${asFields(COLUMNS)} FROM friend_request`;
 
 const NEXT_VERSION = '(SELECT COALESCE(MAX(version), 0) + 1 FROM friend_request)';
 

@@ -1,6 +1,7 @@
 import type { Database } from 'better-sqlite3-multiple-ciphers';
 import type { CourseRole } from '@/classroom/common/records';
 import { digits } from '../../digits';
+import { asFields, insertInto, updateRow } from '../../record/database';
 import type { Classes } from './classes';
 
 export interface Course {
@@ -18,8 +19,18 @@ export interface Course {
 
 export type NewCourse = Omit<Course, 'id' | 'displayId'>;
 
-const COLUMNS = `id, display_id AS displayId, name, creator_id AS creatorId, class_id AS classId,
-  start_time AS startTime, last_day AS lastDay`;
+const COLUMNS: Record<keyof Course, string> = {
+  id: 'id',
+  displayId: 'display_id',
+  name: 'name',
+  creatorId: 'creator_id',
+  classId: 'class_id',
+  startTime: 'start_time',
+  lastDay: 'last_day',
+};
+
+const SELECT = `SELECT ${asFields(COLUMNS)} FROM course`;
+const INSERT = insertInto('course', { ...COLUMNS, readyMade: 'ready_made' });
 
 export class Courses {
   readonly #database: Database;
@@ -31,14 +42,14 @@ export class Courses {
   }
 
   get(id: string): Course | undefined {
-    return this.#database.prepare<[string], Course>(`SELECT ${COLUMNS} FROM course WHERE id = ?`).get(id);
+    return this.#database.prepare<[string], Course>(`${SELECT} WHERE id = ?`).get(id);
   }
 
   /** Those that the user teaches or attends, newest first; open ones once they have been in a lesson. */
   of(userId: string): Course[] {
     return this.#database
       .prepare<{ userId: string }, Course>(
-        `SELECT ${COLUMNS} FROM course WHERE class_id IS NULL AND creator_id = @userId
+        `${SELECT} WHERE class_id IS NULL AND creator_id = @userId
          OR class_id IN (SELECT class.id FROM class JOIN member USING (group_id) WHERE user_id = @userId AND gone = 0)
          OR class_id IS NULL AND id IN
            (SELECT course_id FROM lesson JOIN attendance ON lesson_id = lesson.id WHERE user_id = @userId)
@@ -50,12 +61,12 @@ export class Courses {
   /** An open course by its number. */
   find(displayId: string): Course | undefined {
     return this.#database
-      .prepare<[string], Course>(`SELECT ${COLUMNS} FROM course WHERE display_id = ? AND class_id IS NULL`)
+      .prepare<[string], Course>(`${SELECT} WHERE display_id = ? AND class_id IS NULL`)
       .get(displayId);
   }
 
   ofClass(classId: string): Course[] {
-    return this.#database.prepare<[string], Course>(`SELECT ${COLUMNS} FROM course WHERE class_id = ?`).all(classId);
+    return this.#database.prepare<[string], Course>(`${SELECT} WHERE class_id = ?`).all(classId);
   }
 
   countOf(creatorId: string): number {
@@ -64,22 +75,17 @@ export class Courses {
 
   /** The one that is there from the first start on, unless its tutor has deleted it. */
   readyMade(): Course | undefined {
-    return this.#database.prepare<[], Course>(`SELECT ${COLUMNS} FROM course WHERE ready_made = 1`).get();
+    return this.#database.prepare<[], Course>(`${SELECT} WHERE ready_made = 1`).get();
   }
 
   create(course: NewCourse, isReadyMade = false): Course {
     const created = { ...course, id: digits(12), displayId: digits(9) };
-    this.#database
-      .prepare(
-        `INSERT INTO course (id, display_id, name, creator_id, class_id, start_time, last_day, ready_made)
-         VALUES (@id, @displayId, @name, @creatorId, @classId, @startTime, @lastDay, @readyMade)`,
-      )
-      .run({ ...created, readyMade: Number(isReadyMade) });
+    this.#database.prepare(INSERT).run({ ...created, readyMade: Number(isReadyMade) });
     return created;
   }
 
-  change(id: string, { name, classId, lastDay }: Pick<Course, 'name' | 'classId' | 'lastDay'>): void {
-    this.#database.prepare('UPDATE course SET name = ?, class_id = ?, last_day = ? WHERE id = ?').run(name, classId, lastDay, id);
+  change(id: string, plan: Omit<NewCourse, 'creatorId' | 'startTime'>): void {
+    updateRow(this.#database, 'course', id, COLUMNS, plan);
   }
 
   /** With its lessons. */

@@ -2,7 +2,7 @@ import type { Database } from 'better-sqlite3-multiple-ciphers';
 import type { ValueOf } from '@/classroom/common/classroomEnums';
 import { LESSON_STATUS } from '@/classroom/common/records';
 import { digits } from '../../digits';
-import { updateRow } from '../../record/database';
+import { asFields, insertInto, updateRow } from '../../record/database';
 
 export interface Lesson {
   id: string;
@@ -33,9 +33,9 @@ const COLUMNS: Record<keyof Omit<Lesson, 'liveStatus'>, string> = {
   roomId: 'room_id',
 };
 
-const SELECT = `SELECT ${Object.entries(COLUMNS).map(([field, column]) => `${column} AS ${field}`).join(', ')}, status AS liveStatus
+const SELECT = `SELECT ${asFields(COLUMNS)}, status AS liveStatus
   FROM lesson LEFT JOIN lesson_live ON lesson_id = id`;
-const INSERT = `INSERT INTO lesson (${Object.values(COLUMNS).join(', ')}) VALUES (${Object.keys(COLUMNS).map((field) => `@${field}`).join(', ')})`;
+const INSERT = insertInto('lesson', COLUMNS);
 
 const toLesson = (row: Row): Lesson => ({ ...row, isRecorded: row.isRecorded === 1 });
 
