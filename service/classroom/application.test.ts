@@ -108,14 +108,14 @@ test('children can’t apply, and read why in their language', async () => {
   expect(await apply(nora, TRIAL)).toBe(RESULT_CODE.NOT_ALLOWED);
 });
 
-test('the desk shows what is left of today, next first, to whom it concerns, and no meetings to children', async () => {
+test('the desk shows what is left of today anywhere, next first, to whom it concerns, and no meetings to children', async () => {
   const { classroom } = service.control;
   vi.useFakeTimers({ toFake: ['Date'], now: new Date().setHours(12, 0, 0, 0) });
   try {
     const [lena, outsider] = [await classroomPerson(service.address, 'lena'), await newPerson('outsider')];
     const course = classroom.addCourse('omar', ['lena'], { name: 'Physics' });
     const at = (hours: number) => new Date().setHours(hours, 0, 0, 0);
-    for (const [name, hours] of [['third', 20], ['over', 9], ['second', 14], ['early', 24], ['tomorrow', 30]] as const) {
+    for (const [name, hours] of [['third', 36], ['over', 9], ['second', 14], ['tomorrow', 38]] as const) {
       classroom.addLesson(course.id, { name, startTime: at(hours) });
     }
     const running = classroom.addLesson(course.id, { name: 'running', startTime: at(11), endTime: at(13) });
@@ -131,11 +131,6 @@ test('the desk shows what is left of today, next first, to whom it concerns, and
     expect(await cards()).toEqual([['appcentercard', 2], ['remindercard', 0], ['flexviewcard', 0]]);
     service.control.accounts.setAgeGroup('outsider', 2);
     expect(await cards()).toEqual([['appcentercard', 1], ['remindercard', 0]]);
-
-    // The lesson after midnight is open already.
-    vi.setSystemTime(at(23) + 55 * 60_000);
-    const late = await ofPhysics(await classroomPerson(service.address, 'lena'));
-    expect(late.map(({ text }) => text)).toContain('early');
   } finally {
     vi.useRealTimers();
   }

@@ -12,10 +12,12 @@ import { Refusal } from '../refusal';
 import { describeCourse, describeLesson } from './describe';
 import { templateLayout } from '../team/templates';
 import { EARLY_ENTRY } from './operations';
-import { isOver, statusOf, type School } from './school';
+import { statusOf, type School } from './school';
 
 /** On the card. */
 const MOST_LESSONS = 100;
+/** Milliseconds that a day can have: on one in the year the clocks go back. */
+const LONGEST_DAY = 25 * 60 * 60_000;
 
 const ACCENT = '#1f6feb';
 const RUNNING = { class: 'schedule-running', tipsBackground: '#1a8f54' };
@@ -49,16 +51,13 @@ function appsOf({ DES }: ServiceAddresses, language: string, hasMeetings: boolea
   }));
 }
 
-/** What is left of today or open already, next first. Each holds all that is needed to go into the lesson. */
+/**
+ * What is left of today wherever the client is, which knows its own midnight, next first. Each holds all that is needed to go
+ * into the lesson.
+ */
 function lessonsOf(school: School, userId: string, language: string) {
-  const until = Math.max(new Date().setHours(24, 0, 0, 0), Date.now() + EARLY_ENTRY * 60_000);
-  const next = school.courses
-    .of(userId)
-    .flatMap((course) => school.lessons.of(course.id).map((lesson) => ({ course, lesson })))
-    .filter(({ lesson }) => lesson.startTime < until && !isOver(lesson))
-    .sort((a, b) => a.lesson.startTime - b.lesson.startTime)
-    .slice(0, MOST_LESSONS);
-  return next.map(({ course, lesson }) => {
+  return school.lessons.next(userId, Date.now() + LONGEST_DAY, MOST_LESSONS).map((lesson) => {
+    const course = school.courses.get(lesson.courseId)!;
     const { type, displayId, role } = describeCourse(school, course, userId);
     const isRunning = statusOf(lesson) === LESSON_STATUS.IN_PROGRESS;
     return {

@@ -32,6 +32,11 @@ const COLUMNS: Record<keyof Course, string> = {
 const SELECT = `SELECT ${asFields(COLUMNS)} FROM course`;
 const INSERT = insertInto('course', { ...COLUMNS, readyMade: 'ready_made' });
 
+/** Ids of those that the user teaches or attends; open ones once they have been in a lesson. */
+export const OWN_IDS = `SELECT id FROM course WHERE class_id IS NULL AND creator_id = @userId
+  OR class_id IN (SELECT class.id FROM class JOIN member USING (group_id) WHERE user_id = @userId AND gone = 0)
+  OR class_id IS NULL AND id IN (SELECT course_id FROM lesson JOIN attendance ON lesson_id = lesson.id WHERE user_id = @userId)`;
+
 export class Courses {
   readonly #database: Database;
   readonly #classes: Classes;
@@ -45,16 +50,10 @@ export class Courses {
     return this.#database.prepare<[string], Course>(`${SELECT} WHERE id = ?`).get(id);
   }
 
-  /** Those that the user teaches or attends, newest first; open ones once they have been in a lesson. */
+  /** Newest first. */
   of(userId: string): Course[] {
     return this.#database
-      .prepare<{ userId: string }, Course>(
-        `${SELECT} WHERE class_id IS NULL AND creator_id = @userId
-         OR class_id IN (SELECT class.id FROM class JOIN member USING (group_id) WHERE user_id = @userId AND gone = 0)
-         OR class_id IS NULL AND id IN
-           (SELECT course_id FROM lesson JOIN attendance ON lesson_id = lesson.id WHERE user_id = @userId)
-         ORDER BY rowid DESC`,
-      )
+      .prepare<{ userId: string }, Course>(`${SELECT} WHERE id IN (${OWN_IDS}) ORDER BY rowid DESC`)
       .all({ userId });
   }
 

@@ -3,6 +3,7 @@ import type { ValueOf } from '@/classroom/common/classroomEnums';
 import { LESSON_STATUS } from '@/classroom/common/records';
 import { digits } from '../../digits';
 import { asFields, insertInto, updateRow } from '../../record/database';
+import { OWN_IDS } from './courses';
 
 export interface Lesson {
   id: string;
@@ -37,6 +38,9 @@ const SELECT = `SELECT ${asFields(COLUMNS)}, status AS liveStatus
   FROM lesson LEFT JOIN lesson_live ON lesson_id = id`;
 const INSERT = insertInto('lesson', COLUMNS);
 
+/** As `isOver` finds it out. */
+const IS_OVER = `IFNULL(status, IIF(end_time > @now, ${LESSON_STATUS.NOT_STARTED}, ${LESSON_STATUS.ENDED})) >= ${LESSON_STATUS.ENDED}`;
+
 const toLesson = (row: Row): Lesson => ({ ...row, isRecorded: row.isRecorded === 1 });
 
 export function statusOf({ endTime, liveStatus }: Lesson): number {
@@ -66,6 +70,16 @@ export class Lessons {
   of(courseId: string): Lesson[] {
     const rows = this.#database.prepare<[string], Row>(`${SELECT} WHERE course_id = ? ORDER BY start_time, id`).all(courseId);
     return rows.map(toLesson);
+  }
+
+  /** Of all the user's courses, next first: those that begin before `until` and aren't over yet. */
+  next(userId: string, until: number, limit: number): Lesson[] {
+    return this.#database
+      .prepare<object, Row>(
+        `${SELECT} WHERE course_id IN (${OWN_IDS}) AND start_time < @until AND NOT ${IS_OVER} ORDER BY start_time, id LIMIT @limit`,
+      )
+      .all({ userId, until, limit, now: Date.now() })
+      .map(toLesson);
   }
 
   create(lesson: NewLesson): Lesson {

@@ -3,7 +3,7 @@ import { clientApiWorld } from '@/common/login/testing';
 import { LIVE_ACTIVITY } from '@/common/liveActivity';
 import { i18n } from '@/langs';
 import type { TextTable } from '@/langs/catalogue';
-import { isEnterClassEarly, isInOtherChannel } from './mayOpen';
+import { isEnterClassEarly, isForToday, isInOtherChannel } from './mayOpen';
 
 const told = vi.hoisted(() => [] as string[]);
 vi.mock('@/ui/toast', () => ({ toast: (text: string) => told.push(text) }));
@@ -35,4 +35,14 @@ test('a lesson opens so many minutes before its start', () => {
   world.config.setItem('my.classroomCommonConfig', { earlyEnterMaxTime: 10 });
   expect([9, -5, 11].map((minutes) => isEnterClassEarly(inMinutes(minutes)))).toEqual([false, false, true]);
   expect(told).toEqual(['Classroom opens 10 min before the lesson starts.']);
+});
+
+test.each([
+  ['before midnight', 59, 10, true],
+  ['after it', 61, 10, false],
+  ['after it, and open already', 61, 61, true],
+  ['after it, and always open', 61, 0, true],
+])('today has the lessons that begin %s: %s minutes ahead, open %s before: %s', (_case, ahead, earlyEnterMaxTime, isShown) => {
+  const now = new Date(2099, 6, 5, 23, 0).getTime();
+  expect(isForToday({ startTime: new Date(now + ahead * 60_000).toISOString(), earlyEnterMaxTime }, now)).toBe(isShown);
 });

@@ -4,6 +4,7 @@ import { i18n } from '@/langs';
 import { selectPluralMessage } from '@/langs/plural';
 import { toast } from '@/ui/toast';
 import type { CommonConfig } from '../server/api/others';
+import type { DeskScheduleItem } from './tab/deskLayout';
 
 declare module '@/framework/common/stores' {
   interface ConfigValues {
@@ -21,7 +22,8 @@ export function isInOtherChannel(): boolean {
   return true;
 }
 
-const isEarly = (startTime: string | number, minutes: number) => new Date(startTime).getTime() - Date.now() > minutes * MINUTE;
+const isEarly = (startTime: string | number, minutes: number, now = Date.now()) =>
+  new Date(startTime).getTime() - now > minutes * MINUTE;
 
 /** True when it is too early for a lesson that starts then; the person is told from when on it is open. */
 export function isEnterClassEarly(startTime: string | number): boolean {
@@ -37,3 +39,7 @@ export function isBeforeEntry(startTime: string | number, minutes: number | unde
   toast(selectPluralMessage('OV_Desk_CurrentTimeNotInBeginClassTime', [minutes]));
   return true;
 }
+
+/** Of the service's next lessons: one that begins before midnight here, or can be entered already. */
+export const isForToday = ({ startTime, earlyEnterMaxTime }: Pick<DeskScheduleItem, 'startTime' | 'earlyEnterMaxTime'>, now: number) =>
+  new Date(startTime).getTime() < new Date(now).setHours(24, 0, 0, 0) || !isEarly(startTime, earlyEnterMaxTime || Infinity, now);
