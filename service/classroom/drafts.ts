@@ -1,7 +1,6 @@
 import { createHash } from 'node:crypto';
 import { RESULT_CODE, type SectionInfo, type SectionPlan } from '@/classroom/common/records';
 import { digits } from '../digits';
-import { onlyOnce } from '../onlyOnce';
 import { Refusal } from '../refusal';
 import { textIn, type Call, type Fields, type Operations } from './call';
 import { describeCourse } from './describe';
@@ -37,21 +36,27 @@ function lessonsIn(call: Call): Fields[] {
 }
 
 function own({ school, userId }: Call, id: string) {
-  const draft = school.drafts.of(userId).find((each) => each.id === id);
-  if (!draft) throw new Refusal(RESULT_CODE.NOT_ALLOWED, 'The user has no such draft');
+  const draft = school.drafts.get(id);
+  if (draft?.ownerId !== userId) throw new Refusal(RESULT_CODE.NOT_ALLOWED, 'The user has no such draft');
   return draft;
 }
 
 /** Clients know a draft by when they made it until they have its id, which may have been lost on its way to them. */
 function idOf(call: Call): string {
   const id = call.text('id');
-  // One that has been deleted meanwhile, as after a week, begins anew.
-  if (call.school.drafts.has(id)) return own(call, id).id;
-  const timestamp = call.text('timestamp');
-  if (!timestamp) return digits(ID_LENGTH);
-  const hash = createHash('sha256').update(`${call.userId} ${timestamp}`).digest('hex');
+  if (call.school.drafts.get(id)) return own(call, id).id;
+  // One that has been deleted meanwhile, as after a week, begins anew, and only once.
+  const name = id || call.text('timestamp');
+  if (!name) return digits(ID_LENGTH);
+  const hash = createHash('sha256').update(`${call.userId} ${name}`).digest('hex');
   return String(BigInt(`0x${hash}`)).slice(0, ID_LENGTH);
 }
+
+/** What students see of it: lessons' ids are the client's own, and a class may have another name by now. */
+const planned = (content: object) =>
+  JSON.stringify(content, ['name', 'type', 'endTime', 'audienceClassList', 'classId', 'sectionList', 'startTime', 'recordPlayback']);
+
+const isPublished = () => new Refusal(RESULT_CODE.NOT_ALLOWED, 'The draft is a course already');
 
 /** Courses that tutors prepare for later. */
 export const draftOperations: Operations = {
@@ -68,7 +73,9 @@ export const draftOperations: Operations = {
   [`DELETE ${SCHOOL}/series/draft/:id`](call) {
     const { drafts } = call.school;
     const id = call.text('id');
-    if (drafts.has(id)) drafts.remove(own(call, id).id);
+    if (!drafts.get(id)) return {};
+    if (own(call, id).courseId) throw isPublished();
+    drafts.remove(id);
     return {};
   },
 
@@ -76,27 +83,35 @@ export const draftOperations: Operations = {
     const { drafts } = call.school;
     const content = contentOf(call);
     const id = idOf(call);
-    if (!drafts.has(id) && drafts.of(call.userId).length >= MOST_DRAFTS) {
+    const known = drafts.get(id);
+    if (known?.courseId) throw isPublished();
+    if (!known && drafts.of(call.userId).length >= MOST_DRAFTS) {
       throw new Refusal(RESULT_CODE.LIMIT_REACHED, 'Too many drafts');
     }
-    drafts.save(call.userId, id, content);
+    drafts.save({ id, ownerId: call.userId, content, courseId: null });
     return { data: { ...content, id } };
   },
 
-  /** All of it or nothing. */
-  [`POST ${SCHOOL}/series/draft/publish`]: onlyOnce((call) => {
+  /** All of it or nothing, and once: what comes again, because the answer was lost, is the same course. */
+  [`POST ${SCHOOL}/series/draft/publish`](call) {
     const { school, userId: creatorId, context } = call;
     const { courses, lessons, drafts } = school;
     mustBeTutor(call);
+    const content = contentOf(call);
+    const id = idOf(call);
+    const known = drafts.get(id);
+    if (known?.courseId) {
+      if (planned(known.content) !== planned(content)) throw isPublished();
+      return { data: describeCourse(school, courses.get(known.courseId)!, creatorId) };
+    }
     const plan = coursePlan(call, call.fields);
     const lessonPlans = lessonsIn(call).map((lesson) => lessonPlan(lesson, { lastDay: Infinity }));
     if (courses.countOf(creatorId) >= MOST_COURSES) throw new Refusal(RESULT_CODE.LIMIT_REACHED, 'Too many courses');
-    const draftId = idOf(call);
     return context.record.changes.run(() => {
       const course = courses.create({ ...plan, creatorId, startTime: Date.now() });
       for (const lesson of lessonPlans) lessons.create({ ...lesson, courseId: course.id });
-      drafts.remove(draftId);
+      drafts.save({ id, ownerId: creatorId, content, courseId: course.id });
       return { data: describeCourse(school, course, creatorId) };
     });
-  }),
+  },
 };

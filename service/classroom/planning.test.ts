@@ -152,6 +152,31 @@ test('what a tutor sends again because the answer was lost is done once', async 
   expect(await drafts()).toEqual(['Other draft']);
 });
 
+test('a draft becomes one course, however often its tutor tries, and stays as it was published', async () => {
+  const lena = await open('lena');
+  type Saved = { result: { resultCode: number }; data: SeriesInfo };
+  const save = (draft: object) => lena.change<Saved>('PUT', `${SCHOOL}/series/draft`, draft);
+  const publish = (draft: object) => lena.post<Saved>(`${SCHOOL}/series/draft/publish`, { ...draft, requestId: crypto.randomUUID() });
+  const lesson = (id: string) => ({ id, name: 'Pawns', startTime: inHours(1), endTime: inHours(2) });
+  const plan = { name: 'Chess', type: 2, endTime: day(7), sectionList: [lesson('1')] };
+  for (const draft of [(await save(plan)).data, { ...plan, timestamp: 1 }]) {
+    const { data: course } = await publish(draft);
+    // Clients may give its lessons new ids when they show it again.
+    const sectionList = draft.sectionList!.map((each) => ({ ...each, id: 'other' }));
+    expect((await publish({ ...draft, sectionList })).data).toEqual(course);
+    const changed = { ...draft, name: 'Checkers' };
+    for (const refused of [await publish(changed), await save(changed), await save(draft)]) expect(refused.result.resultCode).toBe(NOT_ALLOWED);
+    expect(await listed(lena)).toEqual(['Chess']);
+    expect((await lena.get<{ data: object[] }>(`${SCHOOL}/series/drafts`)).data).toEqual([]);
+
+    // Whoever has deleted the course can publish it again.
+    await lena.change('DELETE', `${SCHOOL}/series/${course.id}`);
+    expect((await publish(draft)).data.id).not.toBe(course.id);
+    expect(await listed(lena)).toEqual(['Chess']);
+    await lena.change('DELETE', `${SCHOOL}/series/${(await publish(draft)).data.id}`);
+  }
+});
+
 test('a draft that the service has deleted while it was open is saved anew', async () => {
   const lena = await open('lena');
   type Saved = { data: SeriesInfo };

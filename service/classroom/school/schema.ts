@@ -61,9 +61,11 @@ CREATE TABLE IF NOT EXISTS draft (
   id TEXT PRIMARY KEY,
   owner_id TEXT NOT NULL REFERENCES account,
   changed_at INTEGER NOT NULL,
-  content TEXT NOT NULL
+  content TEXT NOT NULL,
+  course_id TEXT REFERENCES course ON DELETE CASCADE
 );
 CREATE INDEX IF NOT EXISTS draft_owner ON draft (owner_id, changed_at);
+CREATE INDEX IF NOT EXISTS draft_course ON draft (course_id);
 
 CREATE TABLE IF NOT EXISTS lesson (
   id TEXT PRIMARY KEY,
