@@ -21,14 +21,18 @@ const voting = ({ main }: Client) => main.waitForFrame((frame) => frame.url().in
 
 test('a team has a notice and votes beside its chat', async () => {
   const [lena, omar] = await Promise.all([startWith(world, 'lena'), startWith(world, 'omar')]);
-  await lena.click('button', 'Add');
-  await lena.click('menuitem', 'Create group');
-  await clickOn(lena.main, '.team-templates ::-p-text(Team)');
-  await (await lena.see('textbox', 'Name')).type('Garden');
+  const create = async () => {
+    await lena.click('button', 'Add');
+    await lena.click('menuitem', 'Create group');
+    await clickOn(lena.main, '.team-templates ::-p-text(Team)');
+    await (await lena.see('textbox', 'Name')).type('Garden');
+    await lena.click('button', 'CREATE');
+  };
   world.service.control.fault({ path: '/', method: 'client.createTeam', lose: true, times: 1 });
-  await lena.click('button', 'CREATE');
+  await create();
   await lena.main.waitForSelector('text/Network error. Try again later.');
-  await lena.click('button', 'CREATE');
+  await lena.closeDialog();
+  await create();
   // The way on has the focus.
   await lena.main.waitForFunction(() => document.activeElement?.textContent?.trim() === 'ADD MEMBERS');
   await lena.main.keyboard.press('Enter');
@@ -36,6 +40,8 @@ test('a team has a notice and votes beside its chat', async () => {
   await lena.click('button', 'OK');
   await openTeam(lena);
   expect(await lena.main.$$('.conversation')).toHaveLength(1);
+  const asked = () => world.service.control.received.list('usage').map(({ fields }) => (fields.data as { cd?: { interfaceName?: string } }).cd?.interfaceName);
+  await eventually(() => expect(asked()).toContain('getGroupInfo'));
   await openTeam(omar);
 
   await lena.click('button', 'Group settings');

@@ -55,8 +55,12 @@ export const reportCancel = (groupId: string) => RendererUtils.reportImportMembe
 export async function teamMembersHost({ type, classId, groupId: id }: Made): Promise<MembersHost> {
   const groupId = String(id);
   const api = injector.get(SNS_GROUP_API)!;
+  const start = Date.now();
   // Without it friends of other sites can't be chosen.
   const group = await api.requestGroupInfo(groupId).catch(() => undefined);
+  const call = [crypto.randomUUID(), 'getGroupInfo', start, Date.now()] as const;
+  if (group) RendererUtils.reportSNSSucceed({ data: { resultCode: 0 } }, ...call);
+  else RendererUtils.reportSNSFailed({}, ...call);
 
   async function invite(people: readonly { id: string }[], way: keyof typeof WAYS): Promise<void> {
     const answer = await api.requestInviteToJoinGrp(groupId, people.map((person) => person.id)).catch(() => undefined);
