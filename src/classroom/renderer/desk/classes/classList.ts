@@ -19,6 +19,8 @@ export function classList() {
   const isLoading = ref(false);
   /** Why the classes didn't come, as the key of a text. */
   const trouble = ref('');
+  /** Rises when something has changed and the person is still in the open class: only then can its page ask for more. */
+  const follows = ref(0);
   const begin = turns();
   /** The group of the class that is to be open: the person's choice, also while the classes are still coming. */
   let wanted: string | undefined;
@@ -62,7 +64,8 @@ export function classList() {
     all.value = answer.classItems ?? [];
     const next = classes.value.find((item) => item.groupId === wanted) ?? classes.value[0];
     const isOpen = (['groupId', 'className', 'role'] as const).every((key) => next?.[key] === selected.value?.[key]);
-    if (!isOpen) select(next);
+    if (isOpen) follows.value++;
+    else select(next);
   }
 
   function search(text: string): void {
@@ -74,5 +77,5 @@ export function classList() {
     all.value = all.value.map((item) => (item.groupId === groupId ? { ...item, totalMemberCount } : item));
   }
 
-  return { all, filter, classes, selected, isLoading, trouble, select, load, follow, search, setMemberCount };
+  return { all, filter, classes, selected, isLoading, trouble, follows, select, load, follow, search, setMemberCount };
 }
