@@ -1,11 +1,11 @@
 import type { ElementHandle } from 'puppeteer-core';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import type { SeriesInfo } from '@/classroom/common/records';
 import { classroomPerson } from '../service/classroom/testing';
 import type { Client } from './support/client';
 import { clickOn, overwrite } from './support/clickOn';
 import { enter, isIn } from './support/signIn';
-import { reads } from './support/waiting';
+import { eventually, reads } from './support/waiting';
 import { World } from './support/world';
 
 const world = new World();
@@ -157,4 +157,26 @@ test('a course keeps its last day when it is renamed far away, and gets no day t
   await lena.click('button', 'OK');
   await lena.main.waitForSelector('.el-dialog small ::-p-text(Course end date cannot be earlier than scheduled lessons.)');
   expect(Date.parse(await kept())).toBe(lastDay);
+});
+
+/** One where it is that hour now. */
+function zoneAt(hour: number): string {
+  const east = ((hour - new Date().getUTCHours() + 36) % 24) - 12;
+  return `Etc/GMT${east > 0 ? '-' : '+'}${Math.abs(east)}`;
+}
+
+test('the desk has the lessons of the day that it is for the person, not for the service', async () => {
+  vi.stubEnv('TZ', zoneAt(21));
+  onTestFinished(() => void vi.unstubAllEnvs());
+  const { classroom } = world.service.control;
+  const course = classroom.addCourse('lena', ['mei'], { name: 'Physics' });
+  classroom.addLesson(course.id, { name: 'Light', startTime: Date.now() + (20 / 24) * DAY });
+  const [early, late] = await Promise.all([open('lena', 'Lena Brook', zoneAt(1)), open('mei', 'Mei Rivers', zoneAt(21))]);
+  const ready = classroom.nextLesson().name;
+  for (const [client, lessons] of [[early, [ready, 'Light']], [late, [ready]]] as const) {
+    await client.click('button', 'Desk');
+    await eventually(async () =>
+      expect(await client.main.$$eval('.desk-lesson strong', (all) => all.map(({ textContent }) => textContent))).toEqual(lessons),
+    );
+  }
 });
