@@ -20,12 +20,8 @@ test('a record from before an update gets the columns that it lacks, and keeps w
     ALTER TABLE course DROP COLUMN ready_made;
     ALTER TABLE conference DROP COLUMN ended;
     ALTER TABLE sign_in_answer DROP COLUMN time;
-    CREATE TABLE sign_in_answer_time (
-      sign_in_id TEXT NOT NULL, user_id TEXT NOT NULL, time INTEGER NOT NULL, PRIMARY KEY (sign_in_id, user_id)
-    ) WITHOUT ROWID;
     INSERT INTO sign_in VALUES ('7', '${lesson.id}', 1000, 2000);
     INSERT INTO sign_in_answer (sign_in_id, user_id) SELECT '7', id FROM account WHERE name IN ('omar', 'mei');
-    INSERT INTO sign_in_answer_time SELECT '7', id, 1500 FROM account WHERE name = 'omar';
   `);
   record.close();
 
@@ -34,7 +30,7 @@ test('a record from before an update gets the columns that it lacks, and keeps w
   const updated = new Database(join(folder, 'service.db'));
   expect(updated.prepare('SELECT name, time FROM sign_in_answer JOIN account ON id = user_id ORDER BY name').all()).toEqual([
     { name: 'mei', time: null },
-    { name: 'omar', time: 1500 },
+    { name: 'omar', time: null },
   ]);
   expect(updated.prepare('SELECT ready_made FROM course').pluck().all()).toContain(0);
   updated.close();

@@ -33,8 +33,7 @@ export interface Updater {
   /** Fetches the release that the last check has found. */
   downloadUpdate(): void;
   cancelDownload(): void;
-  /** Ends the application, puts the downloaded release in its place and starts it. */
-  /** Asks first about what would be lost. */
+  /** Asks first about what would be lost; then ends the application, puts the downloaded release in its place and starts it. */
   installNow(oldVersion: string, newVersion: string): void;
   /** Whether the last check was one that nobody asked for. */
   getProp(name: 'isBackground'): boolean;

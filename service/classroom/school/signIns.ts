@@ -19,13 +19,6 @@ export class SignIns {
 
   constructor(database: Database) {
     this.#database = database;
-    // The times had a table of their own once.
-    if (database.prepare("SELECT 1 FROM sqlite_schema WHERE name = 'sign_in_answer_time'").get()) {
-      database.transaction(() => {
-        database.exec('REPLACE INTO sign_in_answer (sign_in_id, user_id, time) SELECT sign_in_id, user_id, time FROM sign_in_answer_time');
-        database.exec('DROP TABLE sign_in_answer_time');
-      })();
-    }
   }
 
   /** Oldest first. */

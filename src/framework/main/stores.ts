@@ -1,6 +1,6 @@
 import { attach, eventBus, type ServiceEvent } from '../common/events';
 import { injector } from '../common/injector';
-import { isObject, type JsonObject } from '../common/keyPath';
+import { isObject, setAt, type JsonObject } from '../common/keyPath';
 import {
   CONFIG_STORE,
   STATE_STORE,
@@ -28,10 +28,12 @@ class MainStorage<Values extends object> extends Storage<Values> {
   constructor(
     type: StoreType,
     private readonly fileHandler: FileHandler,
-    defaults: JsonObject = {},
+    defaults: Partial<Values> = {},
   ) {
     super(type);
-    this.store = withDefaults(fileHandler.getFileItem(type) || {}, defaults);
+    const presets: JsonObject = {};
+    for (const [keyPath, preset] of Object.entries(defaults)) setAt(presets, keyPath, preset);
+    this.store = withDefaults(fileHandler.getFileItem(type) || {}, presets);
     this.onMainStoreUpdated = attach(eventBus, `main-update-${type}`);
   }
 
@@ -50,9 +52,7 @@ class MainStorage<Values extends object> extends Storage<Values> {
 /** The person's settings. */
 export class ConfigStore extends MainStorage<ConfigValues> {
   constructor(fileHandler: FileHandler) {
-    super('config', fileHandler, {
-      my: { autoUpdate: true, beautyParams: { beautySwitch: true, beautyLevel: 0.25 } },
-    });
+    super('config', fileHandler, { 'my.autoUpdate': true, 'my.beautyParams': { beautySwitch: true, beautyLevel: 0.25 } });
   }
 }
 

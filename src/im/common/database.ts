@@ -245,7 +245,7 @@ export interface DbUpdate {
   setGroupInfoRow(group: Given<typeof GROUP_INFO> & { grpID: Id }): Promise<void>;
 
   setMemberNickname(nickName: Value, userId: Id, groupId: Id): Promise<void>;
-  /** Earlier clients have put the user's own name for somebody in place of what the person is called in the groups. */
+  /** The user's own name for somebody may be stored in place of what the person is called in the groups. */
   restoreMemberNickname(nickName: Value, userId: Id, remark: string): Promise<void>;
   setFriendNotify(notify: { frdId: Id; type: Value; newlyRecievedNotify: Value }): Promise<void>;
   setGroupNotify(notify: {

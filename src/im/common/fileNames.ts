@@ -24,7 +24,7 @@ export function checkFileName(name: string | undefined): string {
   return EXTENSIONS.has(name.slice(name.lastIndexOf('.') + 1).toLowerCase()) ? safeName(name) : NOT_SUPPORTED;
 }
 
-/** Earlier versions refused names with signs that not every system takes, and stored one that ends with ".tmp". */
+/** A refused name may also be stored as one that ends with ".tmp". */
 export function isRefusedName(name: string): boolean {
   return name === NOT_SUPPORTED || name.endsWith('.tmp');
 }

@@ -10,7 +10,7 @@ import { idList, select, type Statements } from './statements';
 /** Milliseconds after which a version counts no more. */
 export const STALE_AFTER = 30 * 24 * 60 * 60 * 1000;
 
-/** Earlier versions stored names of any length as they came. */
+/** Names may be stored as they came, of any length. */
 const FILE_NAME = 'safe_name(media_remark) AS media_remark';
 const MESSAGE = `SELECT ${MESSAGE_COLUMNS.join(', ')}, ${FILE_NAME}, mts_download_status, media_url, media_thumbnail FROM t_message`;
 const READ: Partial<Record<(typeof PAGE_COLUMNS)[number], string>> = { seq: 'CAST(seq AS TEXT) AS seq', media_remark: FILE_NAME };

@@ -12,26 +12,26 @@ import { cipherText, text } from './text';
 
 const unsupported: MessageKind = { preview: () => undefined, menu: ['recall', 'delete'] };
 
-/** By `msg_content_type`. A received message belongs to the first that reads it. */
-const KINDS = new Map<number | null, MessageKind>([
-  [MSG_CONTENT_TYPE.TEXT, text],
-  [MSG_CONTENT_TYPE.CIPHER_TEXT, cipherText],
-  [MSG_CONTENT_TYPE.IMAGE, picture],
-  [MSG_CONTENT_TYPE.RECEIVED_IMAGE, picture],
-  [MSG_CONTENT_TYPE.FILE, file],
-  [MSG_CONTENT_TYPE.MEETING_CARD, meetingCard],
-  [MSG_CONTENT_TYPE.OTHER_CARD, otherCard],
-  [MSG_CONTENT_TYPE.NOTIFICATION, notice],
-  [MSG_CONTENT_TYPE.UNSUPPORTED, unsupported],
-]);
+/** By `msg_content_type`. A received message belongs to the first that reads it, in the order of these numbers. */
+const KINDS: Record<number, MessageKind> = {
+  [MSG_CONTENT_TYPE.TEXT]: text,
+  [MSG_CONTENT_TYPE.IMAGE]: picture,
+  [MSG_CONTENT_TYPE.FILE]: file,
+  [MSG_CONTENT_TYPE.NOTIFICATION]: notice,
+  [MSG_CONTENT_TYPE.CIPHER_TEXT]: cipherText,
+  [MSG_CONTENT_TYPE.RECEIVED_IMAGE]: picture,
+  [MSG_CONTENT_TYPE.MEETING_CARD]: meetingCard,
+  [MSG_CONTENT_TYPE.OTHER_CARD]: otherCard,
+  [MSG_CONTENT_TYPE.UNSUPPORTED]: unsupported,
+} satisfies Record<(typeof MSG_CONTENT_TYPE)[keyof typeof MSG_CONTENT_TYPE], MessageKind>;
 
 /** Records are stored as texts or files and known by their content. */
 export const kindOf = ({ msg_content, msg_content_type }: Pick<ChatMessage, 'msg_content' | 'msg_content_type'>): MessageKind =>
-  isMergeSendMsg(msg_content) ? record : (KINDS.get(msg_content_type) ?? unsupported);
+  isMergeSendMsg(msg_content) ? record : (KINDS[msg_content_type ?? MSG_CONTENT_TYPE.UNSUPPORTED] ?? unsupported);
 
 /** `sender`: the sender's name, as far as it is at hand. */
 export function readContent(message: ReceivedMessage, isOwn: boolean, sender: string): Content {
-  for (const { read } of [record, ...KINDS.values()]) {
+  for (const { read } of [record, ...Object.values(KINDS)]) {
     const content = read?.(message, isOwn, sender);
     if (content) return content;
   }
