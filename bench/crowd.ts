@@ -1,17 +1,19 @@
 import { setTimeout as delay } from 'node:timers/promises';
 import { launch, type Browser, type Page } from 'puppeteer-core';
+import { READY_MADE_PASSWORD } from '../service/record';
+import { testClient } from '../service/testing';
 import { newMeeting } from '../test/support/meetingRoom';
 import { enter, isIn } from '../test/support/signIn';
 import { testBrowser } from '../test/support/testDevices';
 import { Clients } from './clients';
 import { compare, type Print } from './report';
 
-/** The host, who is measured, and three guests. */
+/** The host, who is measured, and three guests. The last one is new: whoever signs in twice is signed out where they were. */
 const PEOPLE = [
   ['lena', 'Lena Brook'],
   ['omar', 'Omar Fields'],
   ['mei', 'Mei Rivers'],
-  ['omar', 'Omar Fields'],
+  ['ava', 'Ava Lake'],
 ] as const;
 const SETTLING = 10_000;
 const MEASURED = 15_000;
@@ -31,7 +33,8 @@ export async function run(print: Print): Promise<void> {
 }
 
 async function timeOfMeeting(clients: Clients, address: string, program: string): Promise<number> {
-  const open = await newMeeting(address, 'lena', 'omar', 'mei');
+  await testClient(address).create(...PEOPLE[3], READY_MADE_PASSWORD);
+  const open = await newMeeting(address, 'lena', 'omar', 'mei', 'ava');
   const rooms: Page[] = [];
   for (const [at, [account, name]] of PEOPLE.entries()) {
     const client = await clients.start(`client-${at}`, { ORVANE_BROWSER: program });

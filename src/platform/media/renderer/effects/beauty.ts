@@ -1,11 +1,11 @@
 import type { Beauty } from '../types';
 
 /** Skin is smoothed in a small copy of the picture. */
-const WIDTH = 320;
+const WIDTH = 160;
 /** Pixels of that copy over which skin becomes even. */
-const SMOOTHING = 3;
+const SMOOTHING = 1.5;
 /** Differences in brightness that are a face's own, like eyes and lips, and stay. */
-const FEATURE = 24;
+const FEATURE = 16;
 
 /** What each value of red, green and blue becomes. */
 function tonesOf({ contrast, lightening, redness }: Beauty): Uint8ClampedArray[] {
