@@ -79,6 +79,29 @@ test('whom the host has muted without leave is heard once the host has asked, an
   expect(await turnMic(mei, 1)).toBe(0);
 });
 
+test('who presses a switch again before the answer is there is shown as they are, and not on against the host', async () => {
+  const { lena, omar } = await meet();
+  const turnCamera = (enableCamera: 0 | 1) => omar.ask('muteCamera', { targetUserId: 'self', enableCamera });
+  /** What Lena reads once she has heard of everything. */
+  const shown = async () => {
+    await call(omar, 'raiseHand', 1 - own(omar).raiseHands);
+    const { raiseHands } = own(omar);
+    const record = () => lena.conference.getUserList()[1]!;
+    await soon(() => expect(record()).toMatchObject({ raiseHands }));
+    return [record().mic, record().camera];
+  };
+  await turnCamera(1);
+  await Promise.all([turnMic(omar, 0), turnMic(omar, 1)]);
+  expect(await shown()).toEqual([1, 1]);
+  await Promise.all([turnCamera(0), turnCamera(1)]);
+  expect(await shown()).toEqual([1, 1]);
+
+  await lena.ask('mute', { targetUserId: 'all', enableMic: 0, allowed: 0 });
+  await hears(omar, 'onAllMute', { enableMic: 0, allowed: 0 });
+  await Promise.all([turnMic(omar, 0), turnMic(omar, 1), turnMic(omar, 0), turnMic(omar, 1)]);
+  expect([omar.microphone.isOn, await shown()]).toEqual([false, [0, 1]]);
+});
+
 test('as many may speak as the server allows; the right is taken, given, and goes with the host', async () => {
   const { lena, omar, mei, meeting, guests } = await meet({ speakers: 2 });
   expect([own(omar), own(mei)]).toMatchObject([{ mediaState: 1, mic: 1 }, { mediaState: 0, mic: 0 }]);

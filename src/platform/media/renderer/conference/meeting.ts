@@ -87,6 +87,8 @@ export class Meeting {
   #uid = '';
   /** What the server has last said of the own devices: it hears of them late, and may refuse. */
   #granted: OwnDevices = { mic: 0, camera: 0 };
+  /** What it was told last, until it answers. */
+  #told?: OwnDevices;
   /** There once the server has let this device in. */
   #connections?: Connections;
   #sharesWindow = false;
@@ -338,10 +340,15 @@ export class Meeting {
     if (this.#isOver) return [DONE];
     this.#show();
     const devices = this.#devices;
-    if (this.#granted.mic === devices.mic && this.#granted.camera === devices.camera) return [DONE];
+    const known = this.#told ?? this.#granted;
+    if (known.mic === devices.mic && known.camera === devices.camera) return [DONE];
+    this.#told = devices;
     const [response, happenings] = await this.request('media', devices);
+    // Who has pressed again meanwhile waits for a later answer.
+    const isLatest = this.#told === devices;
+    if (isLatest) this.#told = undefined;
     if (response === UNREACHED) return [DONE];
-    this.#obey(devices);
+    if (isLatest) this.#obey(devices);
     return [response, happenings];
   }
 
