@@ -63,7 +63,16 @@ export const messageHandlers: Handlers<'sendImMsg' | 'sendImCustomMsg' | 'sendAp
     const wanted = new Set(list(targetParticipants).map((target) => text(Object(target).participantId)));
     const receivers = room.places.filter((each) => wanted.has(each.participant.participantId) && (place.isTutor || each.isTutor));
     const { participantId } = place.participant;
-    const notice: LiveNotice = ['onAppDataNotify', { data: text(data, LONGEST_MESSAGE), sendFrom: { participantId } }];
+    const sentAt = performance.now();
+    const content = {
+      data: text(data, LONGEST_MESSAGE),
+      sendFrom: { participantId },
+      /** Read whenever it goes out: whoever is away gets it later. */
+      get late() {
+        return Math.trunc((performance.now() - sentAt) / 1000) || undefined;
+      },
+    };
+    const notice: LiveNotice = ['onAppDataNotify', content];
     if (!receivers.length) refuse('Nobody is there whom this may reach');
     if (!place.says(data ?? '')) refuse('Nobody can write so much');
     if (room.isNew(text(msgId))) for (const receiver of receivers) receiver.hear(notice);

@@ -240,6 +240,6 @@ export class Room {
       const who = { businessRole, participant, mediaUid, linkMicParticipantId: participantId };
       this.tell(['onExitLiveNotify', { ...who, ...(isPushedOut && { state: 5 }) }], place);
     }
-    this.tell(['onExitLiveRoomNotify', { participant }], place);
+    this.tell(['onExitLiveRoomNotify', { participant, isKept: place.isAway }], place);
   }
 }

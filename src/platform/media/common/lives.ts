@@ -77,8 +77,8 @@ export interface LiveUserPage {
 /** What happens in a live room, by the names under which pages hear of it. */
 export interface LiveNotices extends StageNotices {
   onJoinLiveRoomNotify: LiveParticipant;
-  /** Left, or the connection is lost. */
-  onExitLiveRoomNotify: { participant: LiveParticipant };
+  /** Left, or the connection is lost: then the place is kept for a while, and whoever is back hears what was said meanwhile. */
+  onExitLiveRoomNotify: { participant: LiveParticipant; isKept?: boolean };
   /** The tutor is there, for the first time or again. */
   onJoinLiveNotify: { businessRole: LiveRole; liveId: string; liveRoomId: string };
   /** The tutor is gone, or anybody was pushed out by another device of their own: then `state` is 5. */
@@ -103,8 +103,8 @@ export interface LiveNotices extends StageNotices {
   onStopCdnLiveNotify: { streamIds: number[] };
   /** Of microphone and camera; everybody hears it, the participant too. */
   onReportParticipantStatusNotify: { participant: LiveParticipant };
-  /** Data for this participant. Without `sendFrom` the room itself has sent it. */
-  onAppDataNotify: { data: string; sendFrom?: { participantId: string } };
+  /** Data for this participant. Without `sendFrom` the room itself has sent it. `late`: seconds for which it has waited for them. */
+  onAppDataNotify: { data: string; sendFrom?: { participantId: string }; late?: number };
 }
 
 /** What people send each other. Nobody hears their own. `sender`: "chat room/user id". */

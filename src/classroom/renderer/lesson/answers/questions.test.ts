@@ -25,9 +25,9 @@ beforeEach(async () => {
   return lesson.end;
 });
 
-function hear(meta: object, sender = TUTOR): void {
+function hear(meta: object, sender = TUTOR, late?: number): void {
   const data = JSON.stringify({ channel: 'Toollet.studentInput', meta: { to: 'students', toolId: '7', ...meta }, data: { questionId: 'q' } });
-  room.raise('onAppDataNotify', { code: 0, result: { data, sendFrom: { participantId: sender } } });
+  room.raise('onAppDataNotify', { code: 0, result: { data, sendFrom: { participantId: sender }, late } });
 }
 const kinds = () => Object.entries(questions.open).flatMap(([kind, question]) => (question ? [kind] : []));
 const sent = () => room.called('sendAppDataReq').map(([request]) => request as { msgId: string; targetParticipants: object[]; data: string });
@@ -58,8 +58,8 @@ test('an answer that failed is sent again under its id, without the time that ha
   expect(JSON.parse(first!.data)).toMatchObject({ meta: { toolId: '7', to: 'teacher' }, data: { questionId: 'q', value: 'a' } });
 });
 
-test('what comes too late is not sent', async () => {
-  hear({ action: 'open', type: 'select', timeLimit: '2000' });
+test('what comes too late is not sent, also by whoever has heard of it late', async () => {
+  hear({ action: 'open', type: 'select', timeLimit: '60000' }, TUTOR, 58);
   vi.advanceTimersByTime(2000);
   await questions.answer('select', { selected: ['A'] });
   expect([kinds(), toasts, sent()]).toEqual([[], ['KVT_Toollets_EndTest'], []]);

@@ -34,7 +34,8 @@ export function createQuestions({ sendToolletMessage }: Pick<ImHandler, 'sendToo
   const store = useClassroomStore();
   const open = reactive<Partial<Record<QuestionKind, Question>>>({});
 
-  function ask({ meta, data }: ToolletMessage): void {
+  /** Whoever was away has as much time left as the others. */
+  function ask({ meta, data }: ToolletMessage, late: number): void {
     const { type, timeLimit } = meta;
     if (!isKind(type)) return;
     for (const kind of KINDS[type].hides) delete open[kind];
@@ -42,14 +43,14 @@ export function createQuestions({ sendToolletMessage }: Pick<ImHandler, 'sendToo
       id: crypto.randomUUID(),
       meta,
       questionId: Object(data).questionId,
-      left: KINDS[type].isTimed ? Math.trunc(Number(timeLimit) / 1000) || 0 : undefined,
+      left: KINDS[type].isTimed ? Math.max(0, Math.trunc(Number(timeLimit) / 1000 - late) || 0) : undefined,
       isAnswered: false,
     };
   }
 
-  onClassroomEvent('Toollet.onStudentMessage', (message) => {
+  onClassroomEvent('Toollet.onStudentMessage', (message, late) => {
     const { channel, meta } = message;
-    if (meta.action === 'open') return ask(message);
+    if (meta.action === 'open') return ask(message, late);
     if (channel !== 'Toollet.forceClose' && meta.action !== 'close') return undefined;
     for (const kind of timed) delete open[kind];
     return toast(i18n.t('KVT_Toollets_CloseTest'));

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { LIVE_ROLE } from '@/platform/media/renderer/liveCast';
+import { LIVE_PLACE_KEPT } from '@/platform/media/common/liveLine';
+import { LIVE_ROLE, type LiveParticipant } from '@/platform/media/renderer/liveCast';
 import { createMembers } from './members';
 import { testLesson } from './testing';
 
@@ -19,4 +20,17 @@ test('whoever was there first is listed, though the service refuses at first', a
   await vi.advanceTimersByTimeAsync(60_000);
   expect(store.msgStudentList.map(({ participantId }) => participantId)).toEqual(['1', '2']);
   expect(room.called('getUserList')).toHaveLength(4);
+});
+
+test('whoever has lost the line is awaited until they are back, or out for good', async () => {
+  const { room, make } = lesson;
+  const members = make(() => createMembers(room.live));
+  const participant = { participantId: '1', businessRole: LIVE_ROLE.CDN_AUDIENCE } as LiveParticipant;
+  members.leave({ participant, isKept: true });
+  expect(members.awaited()).toEqual([{ participantId: '1' }]);
+  members.join(participant);
+  expect(members.awaited()).toEqual([]);
+  members.leave({ participant, isKept: true });
+  await vi.advanceTimersByTimeAsync(LIVE_PLACE_KEPT);
+  expect(members.awaited()).toEqual([]);
 });

@@ -1,6 +1,7 @@
 import { toRaw, watch } from 'vue';
 import { scopedLogger } from '@/framework/renderer';
-import { LIVE_ROLE, type LiveParticipant } from '@/platform/media/renderer/liveCast';
+import { ABSENCE_TOLD, LIVE_PLACE_KEPT } from '@/platform/media/common/liveLine';
+import { LIVE_ROLE, type LiveNotices, type LiveParticipant } from '@/platform/media/renderer/liveCast';
 import { useClassroomStore } from '../../server/store';
 import { insist, whileNewest } from './insist';
 import type { LivecastRTCUtils } from './livecastRTCUtils';
@@ -15,12 +16,15 @@ export function createMembers(live: LivecastRTCUtils) {
   /** Where the next page begins; nothing after the last one. */
   let cursor: string | undefined = '';
   let loading: Promise<void> | undefined;
+  /** Students who have lost their line, and until when the room keeps what they are told. */
+  const awaited = new Map<string, number>();
 
   /** Who is in the list already keeps the place there. */
   function add(participants: LiveParticipant[]): void {
     const members = [...toRaw(store.msgStudentList)];
     const places = new Map(members.map(({ participantId }, at) => [participantId, at]));
     for (const participant of participants) {
+      awaited.delete(participant.participantId);
       if (participant.businessRole === LIVE_ROLE.ANCHOR) {
         // Of a class's tutors, this one teaches now.
         store.$patch({ teacherInfo: participant, creatorId: participant.participantId });
@@ -59,12 +63,15 @@ export function createMembers(live: LivecastRTCUtils) {
 
   return {
     join: (participant: LiveParticipant) => add([participant]),
-    leave({ participant }: { participant: LiveParticipant }): void {
+    leave({ participant, isKept }: LiveNotices['onExitLiveRoomNotify']): void {
+      if (isKept) awaited.set(participant.participantId, Date.now() + LIVE_PLACE_KEPT - ABSENCE_TOLD);
       const others = toRaw(store.msgStudentList).filter(({ participantId }) => participantId !== participant.participantId);
       store.updateMsgStudentList(others);
     },
     /** Ends once everybody is listed, or a page could not be had: the next call goes on there. */
     load,
+    /** Who may be back in a moment. */
+    awaited: () => [...awaited].filter(([, end]) => Date.now() < end).map(([participantId]) => ({ participantId })),
   };
 }
 

@@ -9,7 +9,8 @@ import type { Members } from './members';
 declare module '../../server/eventBus' {
   interface ClassroomEvents {
     'Toollet.onTeacherMessage': [message: ToolletMessage];
-    'Toollet.onStudentMessage': [message: ToolletMessage];
+    /** `late`: seconds since the tutor has sent it. */
+    'Toollet.onStudentMessage': [message: ToolletMessage, late: number];
   }
 }
 
@@ -27,20 +28,20 @@ export function createToollets(live: LivecastRTCUtils, members: Members) {
     if (to === 'teacher') return store.teacherInfo ? [store.teacherInfo] : [];
     if (to === 'students') {
       await members.load();
-      return store.msgStudentList;
+      return [...store.msgStudentList, ...members.awaited()];
     }
     return (to ?? []).map((receiver) => ({ participantId: String(Object(receiver).participantId) }));
   }
 
   return {
     /** Only the tutor's window has tools, and only the tutor asks students anything. */
-    takeMessage({ data, sendFrom }: LiveNotices['onAppDataNotify'], isTeacher: boolean): void {
+    takeMessage({ data, sendFrom, late = 0 }: LiveNotices['onAppDataNotify'], isTeacher: boolean): void {
       const message = fieldsOf(data);
       const { channel, meta } = message;
       const sender = sendFrom?.participantId;
       if (typeof channel !== 'string' || !channel.startsWith('Toollet') || !meta || !sender) return;
       if (!isTeacher) {
-        if (sender === store.creatorId) classroomEventBus.emit('Toollet.onStudentMessage', message as never);
+        if (sender === store.creatorId) classroomEventBus.emit('Toollet.onStudentMessage', message as never, late);
       } else if (unanswered.get(questionOf(meta as ToolletMeta))?.delete(sender)) {
         classroomEventBus.emit('Toollet.onTeacherMessage', message as never);
       }
