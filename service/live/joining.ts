@@ -67,7 +67,9 @@ export class Entrance {
 
   #comeBack({ account, room, server, line, request }: Newcomer, uid: number): Guest {
     const place = room.place(uid);
-    if (place?.participant.participantId === account.id) {
+    // As a tutor or as a student: that is what the school was asked about.
+    const isSame = place?.participant.participantId === account.id && place.isTutor === (request.businessRole === LIVE_ROLE.ANCHOR);
+    if (isSame) {
       room.resume(place, line, number(request.heard ?? 0));
       room.changeDevices(place, devicesOf(request));
       return { room, place, server };

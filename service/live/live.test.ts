@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import type { SectionInfo, SectionStatistics } from '@/classroom/common/records';
-import { LIVE_PLACE_KEPT, type LiveRequests } from '@/platform/media/common/liveLine';
+import { LIVE_PLACE_KEPT, type LiveJoinRequest, type LiveRequests } from '@/platform/media/common/liveLine';
 import { LIVE_ROLE } from '@/platform/media/common/lives';
 import { LINE_PATH } from '@/platform/media/common/roomLine';
 import { Connection } from '@/platform/socket/renderer/connection';
@@ -21,6 +21,18 @@ const world = new TestLesson();
 async function statusOnDesk(): Promise<number> {
   const { get } = await classroomPerson(world.service.address, 'omar');
   return (await get<{ data: SectionInfo }>(`/edu/edge/ecocs/v1/section/${world.lesson.id}`)).data.status;
+}
+
+/** For clients that say what they like. */
+async function openLine(name: string) {
+  const { addresses, signIn } = testClient(world.service.address);
+  const { accessToken } = await signIn(name);
+  const page = new TestPage();
+  const address = addresses.liveUrl.replace('http', 'ws') + LINE_PATH;
+  const line = await Connection.open<LiveRequests>(page.line, { purpose: 'lesson', address });
+  const device = { deviceId: 'pc', deviceType: 'Windows', terminalType: '1', version: '1.0.9.300', mic: 0, camera: 0 } as const;
+  const person = { accessToken, liveRoomId: world.lesson.roomId, businessRole: LIVE_ROLE.CDN_AUDIENCE, ...device };
+  return { page, line, join: (request: Partial<LiveJoinRequest> = {}) => line.request('join', { ...person, ...request }) };
 }
 
 test.each([
@@ -97,16 +109,19 @@ test('a student changes nothing for the others', async () => {
 test('who has left changes nothing any more, whatever their client goes on sending', async () => {
   const lena = world.open('lena');
   await lena.teach();
-  const { addresses, signIn } = testClient(world.service.address);
-  const { accessToken } = await signIn('omar');
-  const page = new TestPage();
-  const address = addresses.liveUrl.replace('http', 'ws') + LINE_PATH;
-  const line = await Connection.open<LiveRequests>(page.line, { purpose: 'lesson', address });
-  const device = { deviceId: 'pc', deviceType: 'Windows', terminalType: '1', version: '1.0.9.300', mic: 0, camera: 0 } as const;
-  await line.request('join', { accessToken, liveRoomId: world.lesson.roomId, businessRole: LIVE_ROLE.CDN_AUDIENCE, ...device });
+  const { page, line, join } = await openLine('omar');
+  await join();
   const write = (id: string) => line.request('sendImMsg', { id, targetId: world.lesson.roomId, content: JSON.stringify({ content: id }) });
   expect([await write('a'), await line.request('leaveLiveRoom', {}), await write('b')]).toMatchObject([{ code: 0 }, { code: 0 }, { code: 2002 }]);
   expect(lena.heard('onImTextMessage')).toHaveLength(1);
+  page.close();
+});
+
+test('nobody comes back as a student to the place from which they have taught', async () => {
+  const { mediaUid } = (await world.open('lena').teach()).result!.rtc!;
+  const { page, join } = await openLine('lena');
+  expect(await join({ mediaUid })).toMatchObject({ code: 2002 });
+  expect(await join({ mediaUid, businessRole: LIVE_ROLE.ANCHOR })).toMatchObject({ code: 0 });
   page.close();
 });
 
@@ -141,6 +156,20 @@ test('of a class with two tutors one teaches at a time, until their line is lost
     await pass(() => watching.heard('onExitLiveNotify').length === 1);
     expect(await watching.teach()).toMatchObject({ code: 0 });
   });
+});
+
+test('whoever is no tutor of the class any more is out of the lesson, which goes on with the next one', async () => {
+  const [lena, omar] = [world.open('lena'), world.open('omar')];
+  world.service.control.classroom.setTutor('omar');
+  const { change } = await classroomPerson(world.service.address, 'lena');
+  const setTutors = (userIdList: string[]) => change('PUT', `${CLASS}/${world.classId}/teacher`, { userIdList });
+  await setTutors([omar.userId]);
+  const { live } = (await omar.teach()).result!;
+  await setTutors([]);
+  await soon(() => expect(omar.heard('onEndLiveNotify')).toEqual([{ endMessage: 'permissionRevoke' }]));
+  expect((await world.open('omar').teach()).code).toBe(2002);
+  expect((await lena.teach()).result!.live).toEqual(live);
+  expect(await world.open('omar').attend()).toMatchObject({ code: 0 });
 });
 
 test('a short break is noticed by nobody; after a longer one the tutor comes back', async () => {

@@ -11,7 +11,7 @@ import { Room, type Place } from './room';
 import { Streams } from './streams';
 
 /** Milliseconds. */
-const LOOK_FOR_ENDS = 1000;
+const LOOK_FOR_TUTORS = 1000;
 
 /** The live rooms of all lessons, and their streams. */
 export class Lives {
@@ -23,7 +23,7 @@ export class Lives {
   readonly #rooms = new Map<string, Room>();
   /** Whose line tests have cut. */
   readonly #cutUntil = new Map<string, number>();
-  #ends?: NodeJS.Timeout;
+  #timer?: NodeJS.Timeout;
 
   constructor(context: ServiceContext, school: School, dataDir?: string) {
     this.#school = school;
@@ -40,12 +40,12 @@ export class Lives {
   /** Those who were in a lesson when the service ended are awaited. */
   start(): void {
     for (const id of this.#record.roomIds()) this.#forget(this.open(id));
-    this.#ends = setInterval(() => this.#endLeftLessons(), LOOK_FOR_ENDS);
+    this.#timer = setInterval(() => this.#lookForTutors(), LOOK_FOR_TUTORS);
     void this.recorded.start().catch(console.error);
   }
 
   async stop(): Promise<void> {
-    clearInterval(this.#ends);
+    clearInterval(this.#timer);
     for (const room of this.all) room.stop();
     this.streams.end();
     await this.recorded.stop();
@@ -111,12 +111,19 @@ export class Lives {
     if (!room.places.length && (!room.live || room.isOver)) this.#rooms.delete(room.id);
   }
 
-  /** A lesson whose tutor has gone for good ends with its time. */
-  #endLeftLessons(): void {
+  /** A lesson whose tutor has gone for good ends with its time. Until then it waits for another one, also where the role was taken away. */
+  #lookForTutors(): void {
+    const { courses, lessons } = this.#school;
     for (const room of this.all) {
-      if (room.tutor) continue;
-      const lesson = this.#school.lessons.ofRoom(room.id);
-      if (!lesson || lesson.endTime <= Date.now()) this.end(room);
+      const lesson = lessons.ofRoom(room.id);
+      const course = lesson && courses.get(lesson.courseId);
+      const { tutor } = room;
+      if (!tutor) {
+        if (!lesson || lesson.endTime <= Date.now()) this.end(room);
+      } else if (course && courses.roleOf(course, tutor.participant.participantId) !== 'creator') {
+        this.streams.end(room.live!.liveId);
+        room.expel(tutor, END_REASON.TUTOR_SUSPENDED);
+      }
     }
   }
 }
