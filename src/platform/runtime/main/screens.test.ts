@@ -4,8 +4,8 @@ import { ComputerScreens } from './screens';
 import { words, type X11Session } from './x11Session';
 
 /** A desktop with these windows, the front one last, as window managers list them. */
-function desktop(windows: Record<number, { name: string; states?: number[] }>) {
-  const atoms = ['_NET_WM_STATE_HIDDEN', '_NET_WM_STATE_SKIP_TASKBAR'];
+function desktop(windows: Record<number, { name: string; states?: number[]; type?: number }>) {
+  const atoms = ['_NET_WM_STATE_HIDDEN', '_NET_WM_STATE_SKIP_TASKBAR', '_NET_WM_WINDOW_TYPE_DOCK'];
   const titles = new Map<number, Buffer>(Object.entries(windows).map(([id, { name }]) => [Number(id), Buffer.from(name)]));
   const session = {
     root: 1,
@@ -13,6 +13,7 @@ function desktop(windows: Record<number, { name: string; states?: number[] }>) {
     read: async (id: number, name: string) => {
       if (name === '_NET_CLIENT_LIST_STACKING') return words(...Object.keys(windows).map(Number));
       if (name === '_NET_WM_STATE') return words(...(windows[id]!.states ?? []));
+      if (name === '_NET_WM_WINDOW_TYPE') return words(windows[id]!.type ?? 0);
       return titles.get(id) ?? Buffer.alloc(0);
     },
     write: (id: number, _name: string, _type: string, data: Buffer) => void titles.set(id, data),
@@ -32,7 +33,8 @@ function desktop(windows: Record<number, { name: string; states?: number[] }>) {
 }
 
 test('windows that can be seen are listed, the front one first, in the size that pages know', async () => {
-  const { screens } = desktop({ 5: { name: 'Editor' }, 6: { name: 'Hidden', states: [1] }, 7: { name: 'Orvane' }, 8: { name: 'Bar', states: [2] }, 9: { name: '' } });
+  const bars = { 8: { name: 'Bar', states: [2] }, 10: { name: 'Panel', type: 3 } };
+  const { screens } = desktop({ 5: { name: 'Editor' }, 6: { name: 'Hidden', states: [1] }, 7: { name: 'Orvane' }, 9: { name: '' }, ...bars });
   const place = { x: 50, y: 25, width: 400, height: 300, scale: 2 };
   expect(await screens.listWindows()).toEqual([{ id: 7, name: 'Orvane', windowId: 3, ...place }, { id: 5, name: 'Editor', ...place }]);
 });

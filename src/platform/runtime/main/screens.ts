@@ -14,6 +14,8 @@ const PICTURE = { width: 320, height: 180 };
 const DRAWING = 150;
 const WHOLE_PIXMAP = 2;
 const ALL_PLANES = 0xffffffff;
+/** Windows that are away, and what belongs to the desktop itself. */
+const LEFT_OUT = ['_NET_WM_STATE_HIDDEN', '_NET_WM_STATE_SKIP_TASKBAR', '_NET_WM_WINDOW_TYPE_DOCK'] as const;
 
 interface Surroundings {
   /** None where the screens are not X11's. */
@@ -54,11 +56,9 @@ export class ComputerScreens implements Screens {
     const ids = readWords(await session.read(session.root, '_NET_CLIENT_LIST_STACKING')).reverse();
     const windows = ids.map(async (id) => {
       const name = await nameOf(session, id);
-      const states = readWords(await session.read(id, '_NET_WM_STATE'));
-      const isAway = (['_NET_WM_STATE_HIDDEN', '_NET_WM_STATE_SKIP_TASKBAR'] as const).some((state) =>
-        states.includes(session.atom(state)),
-      );
-      const area = name && !isAway && (await areaOf(session, id));
+      const traits = [...readWords(await session.read(id, '_NET_WM_STATE')), ...readWords(await session.read(id, '_NET_WM_WINDOW_TYPE'))];
+      const isLeftOut = LEFT_OUT.some((trait) => traits.includes(session.atom(trait)));
+      const area = name && !isLeftOut && (await areaOf(session, id));
       return area ? [{ ...surfaceOf(id, name, area, scale), windowId: own.get(id) }] : [];
     });
     return (await Promise.all(windows)).flat();

@@ -22,6 +22,8 @@ const ATOMS = [
   '_NET_WM_STATE_HIDDEN',
   '_NET_WM_STATE_SKIP_PAGER',
   '_NET_WM_STATE_SKIP_TASKBAR',
+  '_NET_WM_WINDOW_TYPE',
+  '_NET_WM_WINDOW_TYPE_DOCK',
 ] as const;
 
 export type Atom = (typeof ATOMS)[number];
