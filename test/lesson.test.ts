@@ -73,7 +73,8 @@ test('a student sees and hears the tutor, through a break, until the lesson ends
   await mei.see('button', 'Exit full screen', student);
   await lena.click('tab', 'Students (1)', tutor);
   await lena.click('button', 'START SIGN-IN', tutor);
-  await lena.click('button', 'OK', tutor);
+  await tutor.waitForSelector('.call-roll :checked:focus');
+  await tutor.keyboard.press('Enter');
   await clickOn(student, 'text/SIGN IN');
   await mei.see('button', 'Enter full screen', student);
   await lena.closeDialog(tutor);

@@ -21,6 +21,8 @@ export interface AlertOptions {
   closesOn?: 'anything' | 'escape' | 'nothing';
   /** Nobody has asked for it just now. */
   comesByItself?: boolean;
+  /** Aborted once there is nothing to decide any more. */
+  signal?: AbortSignal;
 }
 
 let cancelOpen: (() => void) | undefined;
@@ -44,6 +46,8 @@ export function $alertDialog(options: AlertOptions): Promise<'confirm'> {
       },
     }).provide(localeContextKey, kitLocale);
     const dialog = app.mount(place) as InstanceType<typeof AlertDialog>;
-    cancelOpen = () => dialog.end('cancel');
+    const cancel = () => dialog.end('cancel');
+    cancelOpen = cancel;
+    options.signal?.addEventListener('abort', () => cancelOpen === cancel && cancel());
   });
 }

@@ -120,10 +120,12 @@ export function createCallRoll() {
       report(CallRollOperation.TE_CREATE, isStarted ? ReportResult.SUCCEED : ReportResult.FAILED, callRollId);
     },
 
-    /** Asks first. */
+    /** Asks first, as long as there is time. */
     async end(): Promise<void> {
       close();
-      const question = { alertText: 'KVT_Liveportal_stopCallrolltext', needCancel: true };
+      const hasEnded = new AbortController();
+      watch(() => store.callRollStatus, () => hasEnded.abort(), { once: true });
+      const question = { alertText: 'KVT_Liveportal_stopCallrolltext', needCancel: true, signal: hasEnded.signal };
       const isSure = await $alertDialog({ ...question, alertConfirm: 'KVT_Liveportal_yes', alertCancel: 'KVT_Liveportal_no' }).catch(
         () => false,
       );
