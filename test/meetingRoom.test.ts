@@ -186,7 +186,9 @@ test('one is seen large and the others in a strip, until somebody else comes to 
   await eventually(async () => expect(await pictures(his)).toEqual({ [LENA]: RED.colour, [OMAR]: BLUE.colour }));
 
   const surroundings = () => his.$$eval('.conf-tile, .conf-participants, .conf-navigator', (all) => all.filter((each) => each.checkVisibility()).length);
-  await (await his.waitForSelector('.conf-main-video'))!.click({ count: 2 });
+  await (await his.waitForSelector('.conf-tile .person-name'))!.click({ count: 2 });
+  expect(await large(his)).toEqual(OMAR);
+  await (await his.waitForSelector('.conf-main-video .person-name'))!.click({ count: 2 });
   await eventually(async () => expect(await surroundings()).toBe(0));
   const size = await his.$eval('.conf-main-video', ({ clientWidth, clientHeight }) => [clientWidth, clientHeight]);
   expect(size).toEqual(await his.evaluate(() => [innerWidth, innerHeight]));
