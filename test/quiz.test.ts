@@ -50,6 +50,9 @@ test('a tutor puts questions to the class, and each answer arrives once', async 
   await hasAnswers(1);
   await lena.click('button', 'End the question', quiz);
 
+  // It waits for those whose line is lost.
+  world.service.control.live.cutLine('mei', 6000);
+  await lena.see('tab', 'Students (0)', tutor);
   await ask('text');
   await (await mei.see('textbox', 'Write your answer', student)).type('<b>42</b>');
   await lena.click('button', 'End the question', quiz);

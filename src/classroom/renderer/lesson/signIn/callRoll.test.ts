@@ -13,6 +13,9 @@ const { api, exportFile, toasts } = vi.hoisted(() => ({
   toasts: [] as string[],
 }));
 vi.mock('../../server/api', () => ({ api }));
+vi.mock('../../components/alertDialog', () => ({
+  $alertDialog: ({ signal }: { signal: AbortSignal }) => new Promise((_resolve, reject) => signal.addEventListener('abort', () => reject(new Error('cancel')))),
+}));
 vi.mock('@/ui/exportFile', () => ({ exportFile }));
 vi.mock('@/ui/toast', () => ({ toast: (text: string) => toasts.push(text) }));
 
@@ -59,6 +62,14 @@ test('a sign-in that this window has not begun is followed from its first answer
   const asked = api.getLastCallRoll.mock.calls.length;
   await vi.advanceTimersByTimeAsync(5000);
   expect(api.getLastCallRoll).toHaveBeenCalledTimes(asked);
+});
+
+test('the question whether to end a sign-in goes with it', async () => {
+  store.callRollStatus = 1;
+  const asked = callRoll.end();
+  store.callRollStatus = 2;
+  await asked;
+  expect(callRoll.isOpen).toBe(false);
 });
 
 test('a list that the server refuses is no file', async () => {
