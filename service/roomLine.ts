@@ -115,9 +115,9 @@ export function serveRoomLine<Place, Notice>(
 }
 
 /** The handlers of a room's requests. Each checks its own one. */
-type Handlers<Place> = Record<string, (place: Place, request: never) => RoomAnswer>;
+type Handlers<Place> = Record<string, (place: Place, request: never) => RoomAnswer | void>;
 
 export function handle<Place>(handlers: Handlers<Place>, place: Place, name: string, request: object): RoomAnswer {
   if (!Object.hasOwn(handlers, name)) throw new WrongRequest(`${name} is not possible`);
-  return handlers[name]!(place, request as never);
+  return handlers[name]!(place, request as never) ?? { code: 0 };
 }

@@ -1,30 +1,30 @@
 import type { HostRequests, Medium, Participant, PersonalNotice } from '@/platform/media/common/hosting';
 import type { Outcome } from '@/platform/media/common/meetingLine';
 import { MEETING_CODE, type Flag } from '@/platform/media/common/meetings';
-import { flag, list, number, text, WrongRequest } from '../checks';
+import { flag, number, text, texts, WrongRequest } from '../checks';
 import type { ConferenceOptions } from './control';
 import type { Meetings } from './meetings';
 import type { Place, Places } from './places';
 import type { Rules } from './rules';
+import type { WaitingRooms } from './waitingRooms';
 
-const { OK, FORBIDDEN, PLACE_LOST, WRONG_CODE, FULL } = MEETING_CODE;
-const LONGEST_DATA = 4_000;
+const { PLACE_LOST, FULL, LOCKED } = MEETING_CODE;
 const MOST_MINUTES = 24 * 60;
 
 interface Surroundings {
   meetings: Meetings;
   places: Places;
   rules: Rules;
+  waitingRooms: WaitingRooms;
   options: ConferenceOptions;
   /** There is another host than before. */
   hostChanged(conferenceId: string): void;
 }
 
-type Handler<Name extends keyof HostRequests> = (place: Place, request: Partial<HostRequests[Name][0]>) => Outcome;
+type Handler<Name extends keyof HostRequests> = (place: Place, request: Partial<HostRequests[Name][0]>) => Outcome | void;
 type Handlers = { [Name in keyof HostRequests]: Handler<Name> };
 
 const refused = (code: number): Outcome => ({ code });
-const DONE: Outcome = { code: OK };
 
 const wanted = (medium: Medium, enable: Flag): PersonalNotice =>
   medium === 'mic' ? ['onMuteUser', { enableMic: enable }] : ['onOpenUserCamera', { enableCamera: enable }];
@@ -33,32 +33,27 @@ const wanted = (medium: Medium, enable: Flag): PersonalNotice =>
 export const hasRoomToSpeak = (others: Place[], { speakers }: ConferenceOptions): boolean =>
   others.filter(({ record }) => record.mediaState === 1).length < speakers;
 
-/** What hosts do in their meetings, and what people ask of them. */
-export function hostHandlers({ meetings, places, rules, options, hostChanged }: Surroundings): Handlers {
-  const isHost = ({ record }: Place) => record.role === 1;
+export const isHost = ({ record }: Place): boolean => record.role === 1;
+
+/** What only the host of a meeting is served. */
+export function hostHandlers({ meetings, places, rules, waitingRooms, options, hostChanged }: Surroundings): Handlers {
   const find = ({ conferenceId }: Place, { userId, deviceId }: Partial<Participant>) =>
     places.ofDevice(conferenceId, text(userId), text(deviceId));
 
-  const forHost =
-    <Request>(handler: (place: Place, request: Partial<Request>) => Outcome | void) =>
-    (place: Place, request: Partial<Request>): Outcome =>
-      isHost(place) ? (handler(place, request) ?? DONE) : refused(FORBIDDEN);
-
   /** Does something with the device that the host has named. */
-  const forHostWith = <Request extends Participant>(
-    handler: (target: Place, request: Partial<Request>, place: Place) => Outcome | void,
-  ) =>
-    forHost<Request>((place, request) => {
+  const withDevice =
+    <Request extends Participant>(handler: (target: Place, request: Partial<Request>, place: Place) => Outcome | void) =>
+    (place: Place, request: Partial<Request>): Outcome | void => {
       const target = find(place, request);
       return target ? handler(target, request, place) : refused(PLACE_LOST);
-    });
+    };
 
   /** A client may go on sending, but nobody takes it for on any more. */
   const switchOff = (medium: Medium, targets: Place[]) =>
     places.changeAll(targets.map((target) => [target, medium === 'mic' ? { mic: 0 } : { camera: 0 }]));
 
   return {
-    switchMedium: forHost((place, request) => {
+    switchMedium(place, request) {
       const { conferenceId } = place;
       const medium = request.medium === 'camera' ? 'camera' : 'mic';
       const enable = flag(request.enable);
@@ -74,15 +69,15 @@ export function hostHandlers({ meetings, places, rules, options, hostChanged }: 
       else target.invited.delete(medium);
       target.hear({ personal: wanted(medium, enable) });
       if (!enable) switchOff(medium, [target]);
-    }),
+    },
 
-    setUserMediaState: forHostWith((target, { mediaState }) => {
+    setUserMediaState: withDevice((target, { mediaState }) => {
       const others = places.in(target.conferenceId).filter((each) => each !== target);
       if (flag(mediaState) && !hasRoomToSpeak(others, options)) return refused(FULL);
       places.change(target, { mediaState: flag(mediaState) });
     }),
 
-    transferChairman: forHostWith((target, _request, place) => {
+    transferChairman: withDevice((target, _request, place) => {
       if (target === place) return;
       const { mediaState } = target.record;
       places.changeAll(
@@ -95,62 +90,51 @@ export function hostHandlers({ meetings, places, rules, options, hostChanged }: 
       hostChanged(place.conferenceId);
     }),
 
-    kickOutUser: forHost((place, { userId, deviceId }) => {
+    kickOutUser(place, { userId, deviceId }) {
       const wantedUser = text(userId);
       const isMeant = ({ record }: Place) => record.userId === wantedUser && (deviceId === undefined || record.deviceId === deviceId);
       const targets = places.in(place.conferenceId).filter((each) => each !== place && isMeant(each));
       if (!targets.length) return refused(PLACE_LOST);
       places.expel(place.conferenceId, targets);
-    }),
+    },
 
-    lockConference: forHost(({ conferenceId }, { lock }) => rules.change(conferenceId, { lock: flag(lock) })),
-    enableAllShare: forHost(({ conferenceId }, { allShare }) => {
+    lockConference: ({ conferenceId }, { lock }) => rules.change(conferenceId, { lock: flag(lock) }),
+    enableAllShare({ conferenceId }, { allShare }) {
       for (const { invited } of places.in(conferenceId)) invited.delete('share');
       rules.change(conferenceId, { allShare: flag(allShare) });
-    }),
-    lockScreen: forHostWith(({ conferenceId, uid }, { lock }) => rules.change(conferenceId, { broadcast: flag(lock) ? uid : '' })),
+    },
+    lockScreen: withDevice(({ conferenceId, uid }, { lock }) => rules.change(conferenceId, { broadcast: flag(lock) ? uid : '' })),
 
-    extendConference: forHost(({ conferenceId }, request) => {
+    extendConference({ conferenceId }, request) {
       const minutes = number(request.minutes);
       if (minutes < 1 || minutes > MOST_MINUTES) throw new WrongRequest('The duration is impossible');
       places.tell(conferenceId, { endTime: meetings.extend(conferenceId, minutes) });
-    }),
+    },
 
-    inviteUserShare: forHostWith((target) => {
+    inviteUserShare: withDevice((target) => {
       const { userId, deviceId } = target.record;
       target.invited.add('share');
       target.hear({ personal: ['onInviteShare', { userId, deviceId }] });
     }),
-    stopUserShare: forHostWith((target) => {
+    stopUserShare: withDevice((target) => {
       target.invited.delete('share');
       places.change(target, { shareState: 0 });
     }),
 
-    putDownUserHand: forHostWith((target) => {
+    putDownUserHand: withDevice((target) => {
       const { userId, deviceId } = target.record;
       places.change(target, { raiseHands: 0 });
       target.hear({ personal: ['onUserPutDown', { users: [{ userId, deviceId }] }] });
     }),
 
-    applyChairman(place, { code }) {
-      if (places.in(place.conferenceId).some(isHost)) return refused(FORBIDDEN);
-      if (text(code) !== meetings.get(place.conferenceId)!.chairmanCode) return refused(WRONG_CODE);
-      places.change(place, { role: 1, mediaState: 1, raiseHands: 0 });
-      hostChanged(place.conferenceId);
-      return DONE;
+    invite({ conferenceId }, { userIds }) {
+      if (rules.of(conferenceId).lock) return refused(LOCKED);
+      meetings.invite(conferenceId, texts(userIds));
     },
 
-    raiseHand(place, { raiseHands }) {
-      places.change(place, { raiseHands: flag(raiseHands) });
-      return DONE;
-    },
-
-    notifyAppData(place, request) {
-      const data = text(request.data, LONGEST_DATA);
-      const { userId, deviceId } = place.record;
-      for (const target of list(request.targets))
-        find(place, Object(target))?.hear({ personal: ['onNotifyAppData', { userId, deviceId, data }] });
-      return DONE;
+    admit({ conferenceId }, { userIds, isAdmitted }) {
+      if (isAdmitted && rules.of(conferenceId).lock) return refused(LOCKED);
+      waitingRooms.decide(conferenceId, texts(userIds), isAdmitted === true);
     },
   };
 }

@@ -6,7 +6,7 @@ import { CONF_CREATE_TYPE, MEETING_CODE, type EntranceRequests, type MeetingCode
 import { REPLACED, SESSION_ENDED } from '@/platform/media/common/roomLine';
 import { isNewer } from '@/common/isNewer';
 import { portraitAddress } from '../account/portrait';
-import { flag, number, text, texts, WrongRequest } from '../checks';
+import { flag, list, number, text, WrongRequest } from '../checks';
 import { hasRefusedWords } from '../clientApi/nickname';
 import type { ServiceContext } from '../context';
 import { iceServersOf } from '../relay';
@@ -17,35 +17,36 @@ import type { Caller } from '../sockets';
 import { mayJoin } from './admission';
 import type { ConferenceOptions } from './control';
 import { MeetingDrawings } from './drawing';
-import { hasRoomToSpeak, hostHandlers } from './hosting';
+import { hasRoomToSpeak, hostHandlers, isHost } from './hosting';
 import type { Meetings } from './meetings';
 import { Places, type Line, type Place } from './places';
 import { permitted, Rules, type Switches } from './rules';
 import { shareHandler } from './sharing';
 import { WaitingRooms } from './waitingRooms';
 
-const FORBIDDEN = 403;
 /** The reason that people read as the meeting's end. */
 const ENDED_BY_HOST = 0;
-const { OK, ENDED, PLACE_LOST, FULL, CLIENT_TOO_OLD, LOCKED, DENIED, REFUSED_WORDS, WAITING_ROOM } = MEETING_CODE;
+const { OK, FORBIDDEN, ENDED, PLACE_LOST, WRONG_CODE, FULL, CLIENT_TOO_OLD, LOCKED, DENIED, REFUSED_WORDS, WAITING_ROOM } =
+  MEETING_CODE;
 
 /** Milliseconds. */
 const SIGNED_OUT_KEPT = 10_000;
 
 const LONGEST_NAME = 128;
+const LONGEST_DATA = 4_000;
 /** Of one person in one meeting. */
 const MOST_DEVICES = 5;
 export const LONGEST_SIGNAL = 64_000;
 
+/** What everybody in a meeting may ask. */
 type Handlers = {
-  [Name in Exclude<keyof LineRequests, 'join'>]: (
+  [Name in Exclude<keyof LineRequests, 'join' | keyof HostRequests>]: (
     place: Place,
     request: Partial<LineRequests[Name][0]>,
   ) => LineRequests[Name][1];
 };
 
-/** Those that have nothing to do with the host's order. */
-type OwnHandlers = Omit<Handlers, keyof (HostRequests & DrawingRequests) | 'share'>;
+type OwnHandlers = Omit<Handlers, keyof DrawingRequests | 'share'>;
 
 const refused = (code: number): Outcome => ({ code });
 const DONE: Outcome = { code: OK };
@@ -61,6 +62,7 @@ export class MeetingRooms {
   readonly #rules: Rules;
   readonly #drawings: MeetingDrawings;
   readonly #handlers: Handlers;
+  readonly #hostHandlers: ReturnType<typeof hostHandlers>;
 
   constructor(context: ServiceContext, meetings: Meetings, signalling: Signalling, options: ConferenceOptions) {
     this.#context = context;
@@ -90,17 +92,15 @@ export class MeetingRooms {
         if (outcome.code === OK && (wasSharing || place.record.shareState)) this.#drawings.end(place.conferenceId);
         return outcome;
       },
-      ...hostHandlers({
-        meetings,
-        places: this.#places,
-        rules: this.#rules,
-        options,
-        hostChanged: (conferenceId) => {
-          const waiting = this.#waitingRooms.list(conferenceId);
-          for (const { line, record } of this.#places.in(conferenceId)) line?.notify({ waiting: record.role ? waiting : [] });
-        },
-      }),
     };
+    this.#hostHandlers = hostHandlers({
+      meetings,
+      places: this.#places,
+      rules: this.#rules,
+      waitingRooms: this.#waitingRooms,
+      options,
+      hostChanged: (conferenceId) => this.#hostChanged(conferenceId),
+    });
   }
 
   /** Ends the lines that were opened in an account session. Who has another token comes back at once, or has signed out. */
@@ -126,8 +126,9 @@ export class MeetingRooms {
         };
       },
       request: (place, name, request) => {
-        const isThere = this.#places.get(place.conferenceId, place.uid) === place;
-        return isThere ? handle(this.#handlers, place, name, request) : refused(PLACE_LOST);
+        if (this.#places.get(place.conferenceId, place.uid) !== place) return refused(PLACE_LOST);
+        if (!Object.hasOwn(this.#hostHandlers, name)) return handle(this.#handlers, place, name, request);
+        return isHost(place) ? handle(this.#hostHandlers, place, name, request) : refused(FORBIDDEN);
       },
       ended: (place, line, isForGood) => {
         if (place.line !== line) return;
@@ -161,7 +162,13 @@ export class MeetingRooms {
   }
 
   #hostOf(conferenceId: string): Place | undefined {
-    return this.#places.in(conferenceId).find(({ record }) => record.role === 1);
+    return this.#places.in(conferenceId).find(isHost);
+  }
+
+  /** There is another host than before. */
+  #hostChanged(conferenceId: string): void {
+    const waiting = this.#waitingRooms.list(conferenceId);
+    for (const place of this.#places.in(conferenceId)) place.line?.notify({ waiting: isHost(place) ? waiting : [] });
   }
 
   #mayJoin(conferenceId: string, userId: string, deviceId: string, code: unknown): MeetingCode {
@@ -259,17 +266,25 @@ export class MeetingRooms {
       return DONE;
     },
 
-    invite: (place, { userIds }) => {
-      if (place.record.role !== 1) return refused(FORBIDDEN);
-      if (this.#rules.of(place.conferenceId).lock) return refused(LOCKED);
-      this.#meetings.invite(place.conferenceId, texts(userIds));
+    applyChairman: (place, { code }) => {
+      if (this.#hostOf(place.conferenceId)) return refused(FORBIDDEN);
+      if (text(code) !== this.#meetings.get(place.conferenceId)!.chairmanCode) return refused(WRONG_CODE);
+      this.#places.change(place, { role: 1, mediaState: 1, raiseHands: 0 });
+      this.#hostChanged(place.conferenceId);
       return DONE;
     },
 
-    admit: (place, { userIds, isAdmitted }) => {
-      if (place.record.role !== 1) return refused(FORBIDDEN);
-      if (isAdmitted && this.#rules.of(place.conferenceId).lock) return refused(LOCKED);
-      this.#waitingRooms.decide(place.conferenceId, texts(userIds), isAdmitted === true);
+    raiseHand: (place, { raiseHands }) => {
+      this.#places.change(place, { raiseHands: flag(raiseHands) });
+      return DONE;
+    },
+
+    notifyAppData: ({ conferenceId, record: { userId, deviceId } }, request) => {
+      const data = text(request.data, LONGEST_DATA);
+      for (const target of list(request.targets)) {
+        const { userId: to, deviceId: device } = Object(target);
+        this.#places.ofDevice(conferenceId, text(to), text(device))?.hear({ personal: ['onNotifyAppData', { userId, deviceId, data }] });
+      }
       return DONE;
     },
 

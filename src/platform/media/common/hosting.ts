@@ -47,7 +47,7 @@ export type PersonalNotice = {
   [Name in keyof PersonalEvents]: [name: Name, ...args: PersonalEvents[Name]];
 }[keyof PersonalEvents];
 
-/** Those before `applyChairman` are the host's alone; all others get 403. 2004: there is no such device in the meeting. */
+/** The host's alone; all others get 403. 2004: there is no such device in the meeting. */
 export interface HostRequests {
   /** Without a device: everybody. */
   switchMedium: [request: Partial<Participant> & { medium: Medium; enable: Flag; allowed?: Flag }, answer: Outcome];
@@ -63,9 +63,8 @@ export interface HostRequests {
   inviteUserShare: [request: Participant, answer: Outcome];
   stopUserShare: [request: Participant, answer: Outcome];
   putDownUserHand: [request: Participant, answer: Outcome];
-
-  /** Only while there is no host. 2006: the code is wrong. */
-  applyChairman: [request: { code: string }, answer: Outcome];
-  raiseHand: [request: { raiseHands: Flag }, answer: Outcome];
-  notifyAppData: [request: { targets: Participant[]; data: string }, answer: Outcome];
+  /** 2008: the meeting is locked. */
+  invite: [request: { userIds: string[] }, answer: Outcome];
+  /** Lets waiting people in, or refuses them for good. 2008: nobody gets in while the meeting is locked. */
+  admit: [request: { userIds: string[]; isAdmitted: boolean }, answer: Outcome];
 }

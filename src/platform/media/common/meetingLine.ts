@@ -1,5 +1,5 @@
 import type { Drawing, DrawingNotice, DrawingRequests } from './drawing';
-import type { HostRequests, MeetingRules, PersonalNotice } from './hosting';
+import type { HostRequests, MeetingRules, Participant, PersonalNotice } from './hosting';
 import type { ConferenceInfo, Flag, UserMediaInfo, WaitingUser } from './meetings';
 import type { IceServer } from './roomLine';
 
@@ -49,10 +49,10 @@ export interface LineRequests extends HostRequests, DrawingRequests {
   /** `instead`: the `mediaUid` of the one whose sharing this ends. 2027: somebody else shares, of whom this device hasn't heard yet. */
   share: [request: { shareState: Flag; instead?: string }, answer: Outcome];
   rename: [request: { nickname: string }, answer: Outcome];
-  /** 2008: the meeting is locked. */
-  invite: [request: { userIds: string[] }, answer: Outcome];
-  /** The host lets waiting people in, or refuses them for good. 2008: nobody gets in while the meeting is locked. */
-  admit: [request: { userIds: string[]; isAdmitted: boolean }, answer: Outcome];
+  /** Only while there is no host. 2006: the code is wrong. */
+  applyChairman: [request: { code: string }, answer: Outcome];
+  raiseHand: [request: { raiseHands: Flag }, answer: Outcome];
+  notifyAppData: [request: { targets: Participant[]; data: string }, answer: Outcome];
   /** For another page of the meeting, unread. Lost when that one has no connection. */
   signal: [request: { to: string; signal: string }, answer: Outcome];
   /** Says that the client is there. */

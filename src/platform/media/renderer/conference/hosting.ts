@@ -1,4 +1,5 @@
-import type { HostRequests, Medium, Participant, PersonalEvents } from '../../common/hosting';
+import type { Medium, Participant, PersonalEvents } from '../../common/hosting';
+import type { LineRequests } from '../../common/meetingLine';
 import type { ConferenceInfo, Flag, UserMediaInfo } from '../../common/meetings';
 import type { Answered, Meeting } from './meeting';
 import type { Callback, MediumTarget } from './types';
@@ -51,7 +52,7 @@ export interface HostCalls {
 
 const flag = (on?: boolean | Flag): Flag => (on ? 1 : 0);
 
-type Ask = <Name extends keyof HostRequests>(name: Name, request: HostRequests[Name][0], callback: Callback) => void;
+type Ask = <Name extends Exclude<keyof LineRequests, 'join'>>(name: Name, request: LineRequests[Name][0], callback: Callback) => void;
 
 export const hostCalls = (ask: Ask): Omit<HostCalls, 'queryInConfernceInfo'> => ({
   setUserMediaState: (userId, deviceId, mediaState, callback) => ask('setUserMediaState', { userId, deviceId, mediaState }, callback),
