@@ -218,8 +218,10 @@ test('people answer the host by name, and become host with the code when there i
   const { lena, omar, mei, meeting } = await meet();
   // Whoever it says it comes from.
   const data = JSON.stringify({ type: 1, userId: mei.userId, deviceId: 'pc' });
-  expect(await call(omar, 'notifyAppData', [idsOf(lena), { userId: 'nobody', deviceId: 'pc' }], data)).toBe(0);
+  const targets = [{ userId: 'nobody', deviceId: 'pc' }, ...Array.from({ length: 100 }, () => idsOf(lena))];
+  expect(await call(omar, 'notifyAppData', targets, data)).toBe(0);
   await hears(lena, 'onNotifyAppData', { ...idsOf(omar), data });
+  expect(lena.names.filter((name) => name === 'onNotifyAppData')).toHaveLength(1);
   expect(mei.names).not.toContain('onNotifyAppData');
 
   await call(mei, 'raiseHand', 1);

@@ -281,10 +281,11 @@ export class MeetingRooms {
 
     notifyAppData: ({ conferenceId, record: { userId, deviceId } }, request) => {
       const data = text(request.data, LONGEST_DATA);
-      for (const target of list(request.targets)) {
+      const targets = list(request.targets).map((target) => {
         const { userId: to, deviceId: device } = Object(target);
-        this.#places.ofDevice(conferenceId, text(to), text(device))?.hear({ personal: ['onNotifyAppData', { userId, deviceId, data }] });
-      }
+        return this.#places.ofDevice(conferenceId, text(to), text(device));
+      });
+      for (const target of new Set(targets)) target?.hear({ personal: ['onNotifyAppData', { userId, deviceId, data }] });
       return DONE;
     },
 
