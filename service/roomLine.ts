@@ -77,6 +77,7 @@ export function serveRoomLine<Place, Notice>(
       caused = undefined;
     }
   };
+  const pauseOf = (person: string) => Math.max(paces.pauseOf(person), lineTurns.pauseOf(person));
   const callerOf = ({ accessToken }: { accessToken?: unknown }) => sessions.tokenHolder(text(accessToken));
   const join = (request: object, size: number): RoomAnswer => {
     const caller = callerOf(request);
@@ -97,19 +98,20 @@ export function serveRoomLine<Place, Notice>(
   };
   /** Who comes and goes again and again waits for their turn, and has often gone by then. */
   const joinInTurn = async (caller: string, request: object, size: number): Promise<RoomAnswer> => {
-    for (let pause = 1; pause && socket.readyState === socket.OPEN; pause = paces.pauseOf(caller)) await wait(pause);
+    for (let pause = 1; pause && socket.readyState === socket.OPEN; pause = pauseOf(caller)) await wait(pause);
     return join(request, size);
   };
   answerRequests(socket, {
-    pause: () => Math.max(paces.pauseOf(userId), lineTurns.pauseOf(userId)),
+    pause: () => pauseOf(userId),
+    share: (work) => (userId ? lineTurns.use(userId, work) : work()),
     answer(name, request, size) {
       if (name === 'join') {
         const caller = callerOf(request)?.userId ?? '';
-        return paces.pauseOf(caller) ? joinInTurn(caller, request, size) : join(request, size);
+        return pauseOf(caller) ? joinInTurn(caller, request, size) : join(request, size);
       }
       if (!place) throw new WrongRequest('Not joined yet');
       paces.count(userId, size, QUIET.has(name) ? 1 : LOUD);
-      return lineTurns.use(userId, () => withNotices(() => room.request(place!, name, request)));
+      return withNotices(() => room.request(place!, name, request));
     },
   });
 }

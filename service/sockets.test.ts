@@ -6,6 +6,16 @@ import { WebSocket } from 'ws';
 import { answerRequests, serveSockets } from './sockets';
 
 let app: FastifyInstance;
+/** Whether something is being done in the share of whoever asks. */
+let isShared = false;
+function share<Result>(work: () => Result): Result {
+  isShared = true;
+  try {
+    return work();
+  } finally {
+    isShared = false;
+  }
+}
 beforeEach(async () => {
   app = fastify({ forceCloseConnections: true });
   serveSockets(app, '/line', 1_000_000, (socket, { known }) => {
@@ -13,7 +23,14 @@ beforeEach(async () => {
       if (String(data) === 'throw') throw new Error('Nobody has thought of this');
       if (String(data).startsWith('[1,"login"')) known();
     });
-    answerRequests(socket, { answer: (name, request) => ({ name, ...request }), pause: () => 0 });
+    answerRequests(socket, {
+      answer(name, request) {
+        const isFound = isShared;
+        return { name, ...request, toJSON: () => ({ name, ...request, ...(name === 'share' && { isFound, isWritten: isShared }) }) };
+      },
+      pause: () => 0,
+      share,
+    });
   });
   await app.listen({ port: 0, host: '127.0.0.1' });
 });
@@ -44,4 +61,9 @@ test('strangers say little, and who is known says much', async () => {
   expect(await friend.ask(2, 'say', { text })).toEqual([2, { name: 'say', text }]);
   stranger.socket.send(JSON.stringify([1, 'login', { text }]));
   await once(stranger.socket, 'close');
+});
+
+test('whoever asks has an answer found and written in their own share', async () => {
+  const { ask } = await open();
+  expect(await ask(1, 'share')).toEqual([1, { name: 'share', isFound: true, isWritten: true }]);
 });

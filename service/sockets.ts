@@ -83,17 +83,19 @@ interface RequestOptions {
   answer(name: string, request: object, size: number): unknown;
   /** Milliseconds until the next request may be dealt with. Nothing is refused: who sends too much is read more slowly. */
   pause(): number;
+  /** Does the work in the share of whoever asks. */
+  share<Result>(work: () => Result): Result;
 }
 
 /** Answers every request of a connection, in their order as far as the answers are there at once. */
-export function answerRequests(socket: WebSocket, { answer, pause }: RequestOptions): void {
+export function answerRequests(socket: WebSocket, { answer, pause, share }: RequestOptions): void {
   const deal = async (text: string) => {
     let id = 0;
-    const send = (...frame: AnswerFrame) => socket.send(JSON.stringify(frame));
+    const send = (...frame: AnswerFrame) => share(() => socket.send(JSON.stringify(frame)));
     try {
       const [requestId, name, request] = readFrame(text);
       id = requestId;
-      const result = answer(name, Object(request), text.length);
+      const result = share(() => answer(name, Object(request), text.length));
       send(id, result instanceof Promise ? await result : result);
     } catch (error) {
       if (!(error instanceof WrongRequest)) console.error('A request failed:', error);

@@ -32,8 +32,8 @@ export class Client implements Reader {
     this.#source = source;
   }
 
-  /** What comes after `after`; waits a while when there is nothing. */
-  async next(after?: number): Promise<AnswerOf<'next'>> {
+  /** What comes after `after`; without a promise if it is there; waits a while when there is nothing. */
+  next(after?: number): AnswerOf<'next'> | Promise<AnswerOf<'next'>> {
     let position = after ?? this.#source.fetched(this);
     this.#source.setFetched(this, position);
     const look = () => {

@@ -42,6 +42,7 @@ export class MessageServer {
     });
     answerRequests(socket, {
       pause: () => (client ? Math.max(this.#paces.pauseOf(client.userId), lineTurns.pauseOf(client.userId)) : 0),
+      share: (work) => (client ? lineTurns.use(client.userId, work) : work()),
       answer: (name, request, size) => {
         if (name === 'login') {
           if (client) throw new WrongRequest('Signed in already');
@@ -55,7 +56,7 @@ export class MessageServer {
         this.#paces.count(client.userId, size);
         // Each handler checks its own request.
         const handler = this.#handlers[name as keyof Handlers] as (client: Client, request: unknown) => unknown;
-        return lineTurns.use(client.userId, () => handler(client!, request));
+        return handler(client, request);
       },
     });
   }
