@@ -3,33 +3,50 @@ import type { FastifyInstance, FastifyRequest } from 'fastify';
 const MOST_FIELDS = 100;
 /** Bytes before a field's content. */
 const LONGEST_HEAD = 4_000;
+/** In the head of a field that is a file. Of several such lines the last one would count. */
+const FILE = /\ncontent-disposition: *form-data; name="[^"\r\n]*"; filename(?![^]*content-disposition)/i;
 
-/** Reads forms with files, up to so many bytes, as `FormData`. */
+const refusal = () => Object.assign(new Error('The form is broken or too long'), { statusCode: 400 });
+
+/** A form without files. */
+export class Form extends URLSearchParams {
+  /** `text`: the form as it has come, for signatures. */
+  constructor(readonly text: string) {
+    super(text);
+  }
+}
+
+/** Reads forms without files as `Form`. */
+export function acceptForms(app: FastifyInstance): void {
+  app.addContentTypeParser('application/x-www-form-urlencoded', { parseAs: 'string' }, async (_request: unknown, body: string) => {
+    if (body.split('&', MOST_FIELDS + 1).length > MOST_FIELDS) throw refusal();
+    return new Form(body);
+  });
+}
+
+/** Reads forms with files, up to so many bytes, as `FormData`. Their texts have no more room than any other request. */
 export function acceptFileForms(app: FastifyInstance, bodyLimit: number): void {
+  const { bodyLimit: mostText = 0 } = app.initialConfig;
   app.addContentTypeParser(
     'multipart/form-data',
     { parseAs: 'buffer', bodyLimit },
-    async ({ headers }: FastifyRequest, body: Buffer) => {
-      const form = new Response(new Uint8Array(body), { headers: { 'content-type': headers['content-type']! } });
-      try {
-        if (hasFewFields(body)) return await form.formData();
-      } catch {
-        // Its own text would say nothing to anybody.
-      }
-      throw Object.assign(new Error('The multipart form is broken'), { statusCode: 400 });
+    async ({ headers }: FastifyRequest, body: Buffer<ArrayBuffer>) => {
+      if (!isShort(body, mostText)) throw refusal();
+      const form = new Response(body, { headers: { 'content-type': headers['content-type']! } });
+      return form.formData().catch(() => Promise.reject(refusal()));
     },
   );
 }
 
-/** Whatever its size, a form with few fields is read at once; a million of them would keep everybody waiting for seconds. */
-function hasFewFields(body: Buffer): boolean {
+/** Whatever its size, a form with few fields and little text is read at once; any other would keep everybody waiting for seconds. */
+function isShort(body: Buffer, mostText: number): boolean {
   const delimiter = body.subarray(0, body.indexOf('\r\n'));
   if (!delimiter.length) return false;
-  let fields = 0;
-  for (let at = 0; at !== -1; at = body.indexOf(delimiter, at + delimiter.length)) {
-    const head = body.subarray(at, at + LONGEST_HEAD);
-    const isEnd = head.length < LONGEST_HEAD;
-    if (++fields > MOST_FIELDS || !(isEnd || head.includes('\r\n\r\n'))) return false;
+  let [fields, text] = [0, 0];
+  for (let at = delimiter.length, next; (next = body.indexOf(delimiter, at)) !== -1; at = next + delimiter.length) {
+    const head = body.toString('latin1', at, Math.min(next, at + LONGEST_HEAD)).split('\r\n\r\n', 2);
+    if (!FILE.test(head[0]!)) text += next - at;
+    if (head.length < 2 || ++fields > MOST_FIELDS || text > mostText) return false;
   }
   return true;
 }

@@ -47,7 +47,7 @@ export function classroomServer(context: ServiceContext, school: School, liveOpe
     const userId = userOf(request);
     request.setDecorator(USER, userId);
     if (!userId) return reply.send(answerOf(RESULT_CODE.TOKEN_EXPIRED, 'The access token is missing or too old'));
-    const isForm = request.headers['content-type']?.startsWith('multipart/form-data');
+    const isForm = request.headers['content-type']?.toLowerCase().startsWith('multipart/form-data');
     if (isForm) await context.turns.admit(userId, Number(request.headers['content-length'] ?? LARGEST_FORM));
     return undefined;
   }

@@ -1,6 +1,9 @@
 import type { AgreementKey } from '../record';
 import { wrongRequest, type Call, type Method } from './call';
 
+/** In one request. */
+const MOST_ITEMS = 100;
+
 type Item = AgreementKey & { isAgree?: boolean; language?: string };
 
 function isItem(value: unknown): value is Item {
@@ -17,7 +20,7 @@ function readItems(call: Call, name: 'agrInfo' | 'signInfo'): Item[] {
     throw wrongRequest('request is wrongly encoded');
   }
   const items = (call.json('request', text) as Record<string, unknown> | null)?.[name];
-  if (!Array.isArray(items) || !items.every(isItem)) throw wrongRequest(`request has no proper ${name}`);
+  if (!Array.isArray(items) || items.length > MOST_ITEMS || !items.every(isItem)) throw wrongRequest(`request has no proper ${name}`);
   return items;
 }
 

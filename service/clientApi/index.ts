@@ -1,6 +1,6 @@
 import type { FastifyPluginCallback } from 'fastify';
 import type { ServiceContext } from '../context';
-import { acceptFileForms } from '../forms';
+import { acceptFileForms, acceptForms } from '../forms';
 import { Refusal } from '../refusal';
 import { agreementMethods } from './agreements';
 import { Call, callerOf, wrongRequest, type Method } from './call';
@@ -34,11 +34,7 @@ const methods: Record<string, Method> = {
 export function clientApi(context: ServiceContext, others: Record<string, Method>): FastifyPluginCallback {
   const known = { ...methods, ...others };
   return (app, _options, done) => {
-    app.addContentTypeParser(
-      'application/x-www-form-urlencoded',
-      { parseAs: 'string' },
-      async (_request: unknown, body: string) => new URLSearchParams(body),
-    );
+    acceptForms(app);
     acceptFileForms(app, LARGEST_UPLOAD);
     boundStrangers(app, (authorization) => Boolean(callerOf(context, authorization)));
 
