@@ -1,6 +1,9 @@
+import { readFileSync, rmSync } from 'node:fs';
+import { join } from 'node:path';
 import type { Database } from 'better-sqlite3-multiple-ciphers';
 import type { FastifyPluginCallback } from 'fastify';
 import { sameSecret } from '@/platform/runtime/main/sameSecret';
+import { Folder } from './folder';
 import { escapeHtml, sendPage } from './pages/page';
 import { applySchema } from './record/schema';
 
@@ -26,19 +29,33 @@ CREATE INDEX IF NOT EXISTS received_kind ON received (kind, entry)`;
 /** Keeps crash reports, usage records, logs, feedback and what people complain about. */
 export class Received {
   readonly #database: Database;
+  readonly #folder: Folder;
 
-  constructor(database: Database) {
+  /** Without `dataDir` large files go with the service. */
+  constructor(database: Database, dataDir?: string) {
     this.#database = database;
+    this.#folder = new Folder('received', dataDir);
     applySchema(database, SCHEMA);
   }
 
-  add(kind: ReceivedKind, fields: Record<string, unknown>, file?: Uint8Array): void {
+  /** Where a large file is written before it is added. */
+  pathOf(name: string): string {
+    return join(this.#folder.path, name);
+  }
+
+  /** `file`: its bytes, or the name of a large one. */
+  add(kind: ReceivedKind, fields: Record<string, unknown>, file?: Uint8Array | string): void {
     this.#database
       .prepare('INSERT INTO received (kind, time, fields, file) VALUES (?, ?, ?, ?)')
       .run(kind, Date.now(), JSON.stringify(fields), file ?? null);
-    this.#database
-      .prepare('DELETE FROM received WHERE kind = ? AND entry <= (SELECT entry FROM received WHERE kind = ? ORDER BY entry DESC LIMIT 1 OFFSET ?)')
-      .run(kind, kind, KEPT[kind]);
+    const gone = this.#database
+      .prepare<[string, string, number], string | null>(
+        `DELETE FROM received WHERE kind = ? AND entry <= (SELECT entry FROM received WHERE kind = ? ORDER BY entry DESC LIMIT 1 OFFSET ?)
+         RETURNING iif(typeof(file) = 'text', file, NULL)`,
+      )
+      .pluck()
+      .all(kind, kind, KEPT[kind]);
+    for (const name of gone) if (name) rmSync(this.pathOf(name), { force: true });
   }
 
   /** In the order of their coming. */
@@ -56,8 +73,12 @@ export class Received {
   }
 
   file(entry: number): Buffer | undefined {
-    const file = this.#database.prepare<[number], Buffer | null>('SELECT file FROM received WHERE entry = ?').pluck().get(entry);
-    return file ?? undefined;
+    const file = this.#database.prepare<[number], Buffer | string | null>('SELECT file FROM received WHERE entry = ?').pluck().get(entry);
+    return typeof file === 'string' ? readFileSync(this.pathOf(file)) : (file ?? undefined);
+  }
+
+  close(): void {
+    this.#folder.close();
   }
 }
 

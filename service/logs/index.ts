@@ -1,9 +1,15 @@
 import { createHash, createHmac, randomBytes, randomUUID } from 'node:crypto';
+import { createWriteStream } from 'node:fs';
+import { rm } from 'node:fs/promises';
+import type { Readable } from 'node:stream';
+import { pipeline } from 'node:stream/promises';
 import type { FastifyPluginCallback, FastifyRequest } from 'fastify';
 import { PREFIX } from '@/common/serviceAddresses';
 import type { ServiceContext } from '../context';
+import { acceptForms, Form } from '../forms';
 
 const APP_ID = 'appID=1076';
+/** Bytes. */
 const LARGEST = 160 * 1024 * 1024;
 
 const OK = { resCode: 0, reason: 'OK' };
@@ -14,14 +20,31 @@ interface Announced {
   token: string;
   sha256: string;
   fields: { fileName: string; deviceId: string };
-  content?: Buffer;
+  isHere?: true;
 }
 
 /** Whether the request is signed with the key. */
 function isSigned({ url, headers, body }: FastifyRequest, key: string): boolean {
+  if (!(body instanceof Form)) return false;
   const path = url.slice(PREFIX.logservice.length).split('?')[0];
-  const signature = createHmac('sha256', key).update(['POST', path, APP_ID, body, APP_ID].join('&')).digest('base64');
+  const signature = createHmac('sha256', key).update(['POST', path, APP_ID, body.text, APP_ID].join('&')).digest('base64');
   return headers.authorization === `HMAC-SHA256 ${APP_ID}, signature="${signature}"`;
+}
+
+/** Writes an archive down as it comes. Gives its hash; nothing for one that is too large or breaks off. */
+async function write(archive: Readable, path: string): Promise<string | undefined> {
+  const digest = createHash('sha256');
+  let size = 0;
+  const measure = async function* (parts: AsyncIterable<Buffer>) {
+    for await (const part of parts) {
+      size += part.length;
+      if (size > LARGEST) throw new Error('The archive is too large');
+      digest.update(part);
+      yield part;
+    }
+  };
+  const isWritten = await pipeline(archive, measure, createWriteStream(path)).then(() => true, () => false);
+  return isWritten ? digest.digest('hex') : undefined;
 }
 
 /** Takes log archives: a client gets a token, announces its archive, sends it, and says that it has done so. */
@@ -30,8 +53,9 @@ export const logServer =
   (app, _options, done) => {
     const tokens = new Set<string>();
     const announced = new Map<string, Announced>();
-    app.addContentTypeParser('application/x-www-form-urlencoded', { parseAs: 'string' }, async (_request: unknown, body: string) => body);
-    app.addContentTypeParser('*', { parseAs: 'buffer' }, async (_request: unknown, body: Buffer) => body);
+    app.removeAllContentTypeParsers();
+    acceptForms(app);
+    app.addHook('onClose', async () => context.received.close());
 
     app.post('/v2/getServerDomain', (request, reply) => {
       if (!isSigned(request, context.record.secret('logservice'))) return reply.code(401).send(REFUSED);
@@ -40,10 +64,10 @@ export const logServer =
       return reply.send({ ...OK, accessToken });
     });
 
-    app.post<{ Body: string }>('/v2/getUploadInfo', (request, reply) => {
-      const form = new URLSearchParams(request.body);
-      const token = form.get('encryptKey') ?? '';
-      if (!tokens.has(token) || !isSigned(request, token)) return reply.code(401).send(REFUSED);
+    app.post<{ Body?: Form }>('/v2/getUploadInfo', (request, reply) => {
+      const { body: form } = request;
+      const token = form?.get('encryptKey') ?? '';
+      if (!form || !tokens.has(token) || !isSigned(request, token)) return reply.code(401).send(REFUSED);
       const [{ fileSha256 }] = JSON.parse(form.get('fileHashList')!) as [{ fileSha256: string }];
       const flag = randomUUID();
       const fields = { fileName: form.get('fileName')!, deviceId: form.get('shaSN')! };
@@ -56,25 +80,33 @@ export const logServer =
       return reply.send({ ...OK, uploadInfoList: [upload], fileUniqueFlag: flag, currentTime: String(Date.now()) });
     });
 
-    app.put<{ Params: { flag: string }; Body: Buffer }>(
-      '/files/:flag',
-      {
-        bodyLimit: LARGEST,
-        onRequest: ({ params: { flag } }, reply, next) => (announced.has(flag) ? next() : void reply.code(404).send()),
-      },
-      ({ params: { flag }, body }, reply) => {
-        const file = announced.get(flag);
-        if (createHash('sha256').update(body).digest('hex') !== file?.sha256) return reply.code(400).send();
-        file.content = body;
-        return reply.code(204).send();
-      },
-    );
+    app.register((files, _none, registered) => {
+      // Whatever it is called, an archive is read from the request itself.
+      files.removeAllContentTypeParsers();
+      files.addContentTypeParser('*', async () => undefined);
+      files.put<{ Params: { flag: string } }>(
+        '/files/:flag',
+        { onRequest: ({ params: { flag } }, reply, next) => (announced.has(flag) ? next() : void reply.code(404).send()) },
+        async ({ params: { flag }, raw }, reply) => {
+          const file = announced.get(flag)!;
+          const name = randomUUID();
+          const path = context.received.pathOf(name);
+          if ((await write(raw, path)) !== file.sha256) {
+            await rm(path, { force: true });
+            return reply.code(400).send();
+          }
+          context.received.add('log', file.fields, name);
+          file.isHere = true;
+          return reply.code(204).send();
+        },
+      );
+      registered();
+    });
 
-    app.post<{ Body: string }>('/v2/notifyUploadSucc', (request, reply) => {
-      const flag = new URLSearchParams(request.body).get('fileUniqueFlag') ?? '';
+    app.post<{ Body?: Form }>('/v2/notifyUploadSucc', (request, reply) => {
+      const flag = request.body?.get('fileUniqueFlag') ?? '';
       const file = announced.get(flag);
-      if (!file?.content || !isSigned(request, file.token)) return reply.code(401).send(REFUSED);
-      context.received.add('log', file.fields, file.content);
+      if (!file?.isHere || !isSigned(request, file.token)) return reply.code(401).send(REFUSED);
       announced.delete(flag);
       tokens.delete(file.token);
       return reply.send(OK);
