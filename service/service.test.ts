@@ -169,6 +169,16 @@ test('who tries passwords for one account keeps nobody else from signing in', as
   expect(done.indexOf('omar')).toBeLessThan(15);
 });
 
+test('who tries many passwords at once isn’t told whether the last ones are right, and all new accounts are made', async () => {
+  const tries = await Promise.all(Array.from({ length: 60 }, () => client.enter('lena', 'wrong')));
+  const busy = tries.filter(({ field }) => !field);
+  expect(busy.length).toBeGreaterThan(0);
+  for (const answer of busy) expect(answer).toEqual({ error: 'That didn’t work. Please try again in a moment.' });
+  expect(await client.enter('lena')).toHaveProperty('sessionId');
+  const made = await Promise.all(Array.from({ length: 40 }, (_, at) => client.create(`pupil${at}`)));
+  expect(made.filter(({ sessionId }) => sessionId)).toHaveLength(40);
+});
+
 describe('session and token', () => {
   test('an old token is refused, the session gives a new one', async () => {
     const { sessionId, accessToken, authorization } = await client.signIn('lena');

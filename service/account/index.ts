@@ -68,10 +68,11 @@ export function accountServer(context: ServiceContext): FastifyPluginCallback {
       '/sign-in',
       { schema: texts('account', 'password', 'sign', 'language') },
       async ({ body: { account: name, password, sign, language } }) => {
-        const { accountMissing, passwordMissing, wrongPassword, wrongAddress } = groupIn(pageLanguage(language), 'account');
+        const { accountMissing, passwordMissing, wrongPassword, wrongAddress, failed } = groupIn(pageLanguage(language), 'account');
         if (!name.trim()) return { error: accountMissing, field: 'account' };
         if (!password) return { error: passwordMissing, field: 'password' };
         const account = await accounts.check(name.trim(), password);
+        if (account === 'busy') return { error: failed };
         if (!account) return { error: wrongPassword, field: 'password' };
         return result(account, sign, false) ?? { error: wrongAddress };
       },
@@ -99,6 +100,7 @@ export function accountServer(context: ServiceContext): FastifyPluginCallback {
       { schema: texts('account', 'password') },
       async ({ body: { account: name, password } }, reply) => {
         const account = await accounts.check(name, password);
+        if (account === 'busy') return reply.code(503).send({ error: 'temporarily_unavailable' });
         if (!account) return reply.code(403).send({ error: 'access_denied' });
         return { authCode: sessions.issueCode(account.id) };
       },

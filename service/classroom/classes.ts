@@ -177,7 +177,7 @@ export const classOperations: Operations = {
     const { groupId } = ownClass(call);
     mustBeTutor(call, CLASS_CODE.NO_CERTIFICATE);
     const [file] = call.files('file');
-    const names = file && file.size <= LARGEST_SHEET ? await readAccounts(file) : undefined;
+    const names = file && file.size <= LARGEST_SHEET ? await readAccounts(call.userId, file) : undefined;
     if (!names) throw notAllowed('The file is no sheet');
     if (!names.length) throw new Refusal(CLASS_CODE.EMPTY_SHEET, 'The sheet names nobody');
 

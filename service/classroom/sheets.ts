@@ -3,14 +3,15 @@ import { json } from 'node:stream/consumers';
 import type { Writable } from 'node:stream';
 import type { LanguageCode } from '@/langs/languageList';
 import { inAllLanguages, textsIn } from '../langs';
+import { Lines } from '../lines';
 import reader from './sheetReader.js?raw';
 
 /** With these bytes every such file begins. */
 const SIGNATURE = Buffer.from('D0CF11E0A1B11AE1', 'hex');
 /** Characters. */
 const COLUMN_WIDTH = 32;
-/** Milliseconds that reading a sheet may take. */
-const PATIENCE = 10_000;
+/** Milliseconds that reading a sheet may take, on a busy machine, too. */
+const PATIENCE = 30_000;
 
 /** Large, and for a few requests only. */
 const library = () => import('@e965/xlsx');
@@ -26,12 +27,15 @@ export async function makeSheet(rows: string[][]): Promise<Buffer> {
 /** An empty sheet to fill in with accounts. */
 export const makeTemplate = (language: LanguageCode): Promise<Buffer> => makeSheet([[textsIn(language)['sheet.account']]]);
 
+/** By person: their sheets, of which one is read after the other. */
+const lines = new Lines();
+
 /** The accounts in the first column; nothing for a file that is no sheet. */
-export async function readAccounts(file: File): Promise<string[] | undefined> {
+export async function readAccounts(userId: string, file: File): Promise<string[] | undefined> {
   const bytes = new Uint8Array(await file.arrayBuffer());
   if (!SIGNATURE.equals(bytes.subarray(0, SIGNATURE.length))) return undefined;
   const headings = inAllLanguages('sheet.account');
-  const accounts = (await readFirstColumn(bytes))?.map((account) => account.trim());
+  const accounts = (await lines.take(userId, () => readFirstColumn(bytes)))?.map((account) => account.trim());
   return accounts && [...new Set(accounts)].filter((account) => account && !headings.includes(account));
 }
 

@@ -1,6 +1,7 @@
 import { randomBytes, scrypt, timingSafeEqual } from 'node:crypto';
 import { promisify } from 'node:util';
 import type { Database } from 'better-sqlite3-multiple-ciphers';
+import { Lines } from '../lines';
 import type { Changes } from './changes';
 import { updateRow } from './database';
 import { siteOf, type SiteId } from './sites';
@@ -79,30 +80,25 @@ const FIRST_ID = '2600086000100001';
 
 const derive = promisify<string, Buffer, number, Buffer>(scrypt);
 
-/** By account: the last password that waits to be looked at. Those of new accounts are one line. */
-const lines = new Map<string, Promise<Buffer>>();
-
-/** One password of a line after the other: it takes long, and others want to sign in, too, or need the threads for files. */
-async function deriveInLine(line: string, password: string, salt: Buffer, length: number): Promise<Buffer> {
-  const start = () => derive(password, salt, length);
-  const derived = lines.get(line)?.then(start, start) ?? start();
-  lines.set(line, derived);
-  try {
-    return await derived;
-  } finally {
-    if (lines.get(line) === derived) lines.delete(line);
-  }
-}
+/**
+ * One password of an account after the other, and one of all new accounts: it takes long, and others want to sign in, too, or need
+ * the threads for files.
+ */
+const lines = new Lines();
+const NEW_ACCOUNTS = '';
+/** Passwords of one account that may wait. Whoever tries them all must not keep its owner waiting. */
+const MOST_PASSWORDS = 30;
 
 export async function hashPassword(password: string): Promise<string> {
   const salt = randomBytes(16);
-  return `${salt.toString('base64')}:${(await deriveInLine('', password, salt, 32)).toString('base64')}`;
+  const hash = await lines.take(NEW_ACCOUNTS, () => derive(password, salt, 32));
+  return `${salt.toString('base64')}:${hash.toString('base64')}`;
 }
 
 async function isPassword(password: string, { id, password: stored }: AccountRow): Promise<boolean> {
   const [salt = '', hash = ''] = stored.split(':');
   const expected = Buffer.from(hash, 'base64');
-  return timingSafeEqual(await deriveInLine(id, password, Buffer.from(salt, 'base64'), expected.length), expected);
+  return timingSafeEqual(await lines.take(id, () => derive(password, Buffer.from(salt, 'base64'), expected.length)), expected);
 }
 
 export class Accounts {
@@ -138,9 +134,10 @@ export class Accounts {
       .map(toAccount);
   }
 
-  /** The account if name and password belong together. */
-  async check(name: string, password: string): Promise<Account | undefined> {
+  /** The account if name and password belong together; "busy" while too many passwords are tried for it. */
+  async check(name: string, password: string): Promise<Account | 'busy' | undefined> {
     const row = this.#byName.get(name);
+    if (row && lines.lengthOf(row.id) >= MOST_PASSWORDS) return 'busy';
     return row && (await isPassword(password, row)) ? toAccount(row) : undefined;
   }
 
