@@ -366,20 +366,36 @@ describe('presence', () => {
   });
 });
 
+async function uploadPicture(size: number) {
+  const { authorization } = await client.signIn('lena');
+  const content = Buffer.concat([Buffer.from('89504e470d0a1a0a', 'hex'), new Uint8Array(size)]);
+  const form = new FormData();
+  form.append('method', 'client.publicFileUpload');
+  form.append('authorization', authorization);
+  form.append('file', new File([content], 'large.png'));
+  const response = await fetch(`${client.addresses.STORE}/teamspace/api/clientApi`, { method: 'POST', body: form });
+  return { content, ...((await response.json()) as { rtnCode: number; downloadUrl: string }) };
+}
+
+test('all who fetch a picture get the same bytes, also those who don’t read them', async () => {
+  const { content, downloadUrl } = await uploadPicture(5_000_000);
+  const before = process.memoryUsage().arrayBuffers;
+  const answers = await Promise.all(
+    Array.from({ length: 40 }, () => new Promise<IncomingMessage>((resolve) => get(downloadUrl, { agent: false }, resolve))),
+  );
+  expect(process.memoryUsage().arrayBuffers - before).toBeLessThan(10 * content.length);
+  for (const answer of answers) answer.destroy();
+  expect(content.equals(new Uint8Array(await (await fetch(downloadUrl)).arrayBuffer()))).toBe(true);
+});
+
 test('strangers who send without end are cut off, and keep nobody from signing in or sending a picture', async () => {
-  const { addresses, signIn } = client;
-  const url = `${addresses.STORE}/teamspace/api/clientApi`;
+  const url = `${client.addresses.STORE}/teamspace/api/clientApi`;
   const headers = { 'content-type': 'multipart/form-data; boundary=x', 'content-length': 11_000_000 };
   const forms = Array.from({ length: 8 }, () => request(url, { method: 'POST', headers, agent: false }).on('error', () => undefined));
   const cut = Promise.race(forms.map((form) => new Promise((resolve) => form.once('close', resolve))));
   for (const form of forms) form.write(Buffer.alloc(10_000_000, '--x\r\n'));
   await cut;
 
-  const { authorization } = await signIn('lena');
-  const form = new FormData();
-  form.append('method', 'client.publicFileUpload');
-  form.append('authorization', authorization);
-  form.append('file', new File([Buffer.from('89504e470d0a1a0a', 'hex'), new Uint8Array(10_000_000)], 'large.png'));
-  expect(await (await fetch(url, { method: 'POST', body: form })).json()).toMatchObject({ rtnCode: 0 });
+  expect((await uploadPicture(10_000_000)).rtnCode).toBe(0);
   for (const each of forms) each.destroy();
 });
