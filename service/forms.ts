@@ -3,8 +3,8 @@ import type { FastifyInstance, FastifyRequest } from 'fastify';
 const MOST_FIELDS = 100;
 /** Bytes before a field's content. */
 const LONGEST_HEAD = 4_000;
-/** In the head of a field that is a file. Of several such lines the last one would count. */
-const FILE = /\ncontent-disposition: *form-data; name="[^"\r\n]*"; filename(?![^]*content-disposition)/i;
+/** What follows "content-disposition" in the head of a file. */
+const FILE = /^: *form-data; name="[^"\r\n]*"; filename/i;
 
 const refusal = () => Object.assign(new Error('The form is broken or too long'), { statusCode: 400 });
 
@@ -38,6 +38,12 @@ export function acceptFileForms(app: FastifyInstance, bodyLimit: number): void {
   );
 }
 
+/** Of several such lines the last one would count, so that a text could pass for a file. */
+function isFile(head: string): boolean {
+  const [, disposition = '', another] = head.split(/content-disposition/i, 3);
+  return another === undefined && FILE.test(disposition);
+}
+
 /** Whatever its size, a form with few fields and little text is read at once; any other would keep everybody waiting for seconds. */
 function isShort(body: Buffer, mostText: number): boolean {
   const delimiter = body.subarray(0, body.indexOf('\r\n'));
@@ -45,7 +51,7 @@ function isShort(body: Buffer, mostText: number): boolean {
   let [fields, text] = [0, 0];
   for (let at = delimiter.length, next; (next = body.indexOf(delimiter, at)) !== -1; at = next + delimiter.length) {
     const head = body.toString('latin1', at, Math.min(next, at + LONGEST_HEAD)).split('\r\n\r\n', 2);
-    if (!FILE.test(head[0]!)) text += next - at;
+    if (!isFile(head[0]!)) text += next - at;
     if (head.length < 2 || ++fields > MOST_FIELDS || text > mostText) return false;
   }
   return true;

@@ -17,7 +17,6 @@ const SCHEMA = `CREATE TABLE IF NOT EXISTS public_picture (
 const LARGEST = 10 * 1024 * 1024;
 /** Milliseconds after which somebody who takes nothing of a picture isn't sent the rest. */
 const PATIENCE = 60_000;
-
 /** Bytes that are written at once. */
 const PIECE = 64 * 1024;
 
