@@ -6,6 +6,8 @@ import { WebSocket } from 'ws';
 import { answerRequests, serveSockets } from './sockets';
 
 let app: FastifyInstance;
+/** How often somebody has kept the service busy. */
+let worked = 0;
 /** Whether something is being done in the share of whoever asks. */
 let isShared = false;
 function share<Result>(work: () => Result): Result {
@@ -26,6 +28,8 @@ beforeEach(async () => {
     answerRequests(socket, {
       answer(name, request) {
         const isFound = isShared;
+        for (const end = performance.now() + 10; name === 'work' && performance.now() < end; );
+        if (name === 'work') worked++;
         return { name, ...request, toJSON: () => ({ name, ...request, ...(name === 'share' && { isFound, isWritten: isShared }) }) };
       },
       pause: () => 0,
@@ -66,4 +70,12 @@ test('strangers say little, and who is known says much', async () => {
 test('whoever asks has an answer found and written in their own share', async () => {
   const { ask } = await open();
   expect(await ask(1, 'share')).toEqual([1, { name: 'share', isFound: true, isWritten: true }]);
+});
+
+test('others are answered in between, however much one connection asks at once', async () => {
+  const [busy, other] = [await open(), await open()];
+  for (let id = 1; id <= 100; id++) busy.socket.send(JSON.stringify([id, 'work']));
+  await once(busy.socket, 'message');
+  await other.ask(1, 'here');
+  expect(worked).toBeLessThan(50);
 });

@@ -106,10 +106,15 @@ export function answerRequests(socket: WebSocket, { answer, pause, share }: Requ
 
   // A socket that is paused still hands over what it has read.
   const waiting: string[] = [];
+  /** When this connection's turn is over, also for messages that have come together; 0 once others have had theirs. */
+  let end = 0;
   function next(): void {
     // A client needn't heed that its connection is being closed.
     if (socket.readyState !== socket.OPEN) waiting.length = 0;
-    const end = performance.now() + LONGEST_TURN;
+    if (!end) {
+      end = performance.now() + LONGEST_TURN;
+      setImmediate(() => (end = 0));
+    }
     while (waiting.length) {
       const isUnread = socket.bufferedAmount > MOST_UNREAD;
       const rest = isUnread ? LOOK_AGAIN : pause() || Number(performance.now() > end);
