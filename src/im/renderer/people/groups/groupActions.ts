@@ -21,6 +21,8 @@ import type { RequestSync } from './requests/requestSync';
 const SILENT = [1008, 1009];
 const REFUSED_NAME = 1029;
 
+type Handover = 'done' | 'refused' | 'unanswered';
+
 interface GroupParts extends Pick<SocialParts, 'store' | 'root' | 'database' | 'mesBox'> {
   sns: SnsClient;
   groupService: GroupService;
@@ -154,18 +156,17 @@ export class GroupActions {
 
   async #leave(grpID: string): Promise<boolean> {
     const { database, members, mesBox, root, sns } = this.parts;
-    const [group] = await database.queryGroup(grpID);
-    if (group?.manager_id === root.userInfo.userId) {
-      const others = async () => (await database.queryMembers(grpID)).flatMap(({ user_id }) => (user_id === root.userInfo.userId ? [] : user_id!));
-      if (!(await this.#handOver(grpID, await others()))) {
-        // The notice of who has just left may still be on its way.
-        await members.syncGroup(grpID);
-        if (!(await others()).length) return this.#dismiss(grpID, 'IM_MODULE.OV_Message_QuitGroupChat_Success');
-        mesBox(i18n.t('IM_MODULE.OV_Message_ExitFailedAndGogroupManagement'));
-        return false;
-      }
+    const isManager = async () => (await database.queryGroup(grpID))[0]?.manager_id === root.userInfo.userId;
+    const others = async () => (await database.queryMembers(grpID)).flatMap(({ user_id }) => (user_id === root.userInfo.userId ? [] : user_id!));
+    let outcome: Handover = (await isManager()) ? await this.#handOver(grpID, await others()) : 'done';
+    // The notice of who has just left, or manages the group now, may still be on its way.
+    if (outcome === 'refused' && (await members.syncGroup(grpID)) === 'unanswered') outcome = 'unanswered';
+    if (outcome === 'refused' && (await isManager())) {
+      if (!(await others()).length) return this.#dismiss(grpID, 'IM_MODULE.OV_Message_QuitGroupChat_Success');
+      mesBox(i18n.t('IM_MODULE.OV_Message_ExitFailedAndGogroupManagement'));
+      return false;
     }
-    const isDone = Boolean(await sns.ask('IGroup/quitGroup', { grpID }));
+    const isDone = outcome !== 'unanswered' && Boolean(await sns.ask('IGroup/quitGroup', { grpID }));
     mesBox(isDone ? i18n.t('IM_MODULE.OV_Message_QuitGroupChat_Success') : i18n.t('IM_MODULE.OV_Message_ExitFailed'));
     if (isDone) await this.#forget(grpID);
     return isDone;
@@ -179,12 +180,14 @@ export class GroupActions {
     return isDone;
   }
 
-  /** To the first member whom the server takes. */
-  async #handOver(grpID: string, candidates: readonly string[]): Promise<boolean> {
+  /** To the first member whom the server takes. Where it doesn't answer, nobody waits for it once more. */
+  async #handOver(grpID: string, candidates: readonly string[]): Promise<Handover> {
     for (const dstUID of candidates) {
-      if (await this.parts.sns.ask('IGroup/transferGroup', { grpID, dstUID })) return true;
+      const answer = await this.parts.sns.post('IGroup/transferGroup', { grpID, dstUID });
+      if (!answer) return 'unanswered';
+      if (Number(answer.resultCode) === 0) return 'done';
     }
-    return false;
+    return 'refused';
   }
 
   async #forget(grpID: string): Promise<void> {

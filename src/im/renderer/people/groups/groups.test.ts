@@ -93,6 +93,25 @@ test('a manager who leaves hands the group over to whom the server takes; who is
   expect(record.groups.get(alone)?.dismissed).toBe(true);
 });
 
+test('a manager who leaves waits once for a server that is silent, and simply leaves what somebody else manages by now', async () => {
+  const { asked, hooks, me, record, store, told } = world;
+  const { ids, friends } = await befriend(['Ada', 'DE'], ['Bo', 'DE'], ['Cy', 'DE']);
+  const id = (await store.createGroup(friends, 'Chess'))!;
+  for (const silent of ['IGroup/transferGroup', 'IGroup/getGroupInfo']) {
+    world.forget();
+    hooks.before = (operation) => {
+      if (operation === silent) throw new Error('Silent');
+      return operation === 'IGroup/transferGroup' && { resultCode: 1001 };
+    };
+    expect(await store.leaveGroup(id)).toBe(false);
+    expect([asked(silent).length, told.at(-1)]).toEqual([1, 'Unable to leave group.']);
+  }
+  hooks.before = undefined;
+  record.groups.change(id, me.id, { managerId: ids[1] });
+  expect(await store.leaveGroup(id)).toBe(true);
+  expect([record.groups.hasMember(id, me.id), record.groups.get(id)?.managerId]).toEqual([false, ids[1]]);
+});
+
 test('a group that is being fetched while the user leaves it is not stored again', async () => {
   const { database, hooks, store, told } = world;
   const { friends } = await befriend(['Ada', 'DE'], ['Bo', 'BR']);
