@@ -1,7 +1,7 @@
 import { defineStore } from 'pinia';
 import { scopedLogger } from '@/framework/common/logger';
 import { useRootStore } from '@/renderer/store/root';
-import { ASSISTANT_CONVERSATION_ID, CHAT_TYPE } from '../../common/messageValues';
+import { ASSISTANT_CONVERSATION_ID } from '../../common/messageValues';
 import { quietly, SignedOut } from '../database';
 import type { ConversationRecord } from '../records';
 import type { Chat, Session } from '../session';
@@ -144,9 +144,9 @@ export const useImsnsStore = defineStore('imsns', () => {
     },
 
     updateConversationListSpec: (record: ConversationRecord) => list.updateConversations([record]),
-    /** Lists a conversation that begins without a message. One with a person that is listed stays as it is. */
+    /** Lists a conversation that begins without a message. One that is listed stays as it is. */
     async ConvListFromFriendList(record: ConversationRecord): Promise<void> {
-      if (record.chatType === CHAT_TYPE.SINGLE && list.conversationOf(record.userId)) return;
+      if (list.conversationOf(record.userId)) return;
       list.updateConversations([record]);
       await session().database.saveConversation(conversationRow(list.conversationOf(record.userId)!));
     },

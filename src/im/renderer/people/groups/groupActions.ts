@@ -227,8 +227,10 @@ export class GroupActions {
     }
   }
 
+  /** The list goes on showing what somebody has written there already. */
   #say(id: string, status: number, text: string): Promise<void> {
-    return this.parts.store.addLocalTip({ chatType: 'groupchat', id }, { status, text });
+    const { store } = this.parts;
+    return store.addLocalTip({ chatType: 'groupchat', id }, { status, text, isUnlisted: Boolean(store.conversationOf(id)?.msgId) });
   }
 }
 

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { GROUP_SERVICE_LIST } from '@/common/offers/team';
 import { injector } from '@/framework/common/injector';
-import { SEND_MSG_STATUS } from '../../../common/messageValues';
+import { CHAT_TYPE, SEND_MSG_STATUS } from '../../../common/messageValues';
 import { socialWorld } from '../../../testing';
 
 let world: Awaited<ReturnType<typeof socialWorld>>;
@@ -110,6 +110,17 @@ test('a manager who leaves waits once for a server that is silent, and simply le
   record.groups.change(id, me.id, { managerId: ids[1] });
   expect(await store.leaveGroup(id)).toBe(true);
   expect([record.groups.hasMember(id, me.id), record.groups.get(id)?.managerId]).toEqual([false, ids[1]]);
+});
+
+test('who writes in a new group before its maker has heard of it stays in the list, unread', async () => {
+  const { hooks, store } = world;
+  const { friends } = await befriend(['Ada', 'DE'], ['Bo', 'DE']);
+  hooks.before = (operation, { grpID }) => {
+    const last = { msgId: 'first', lastMessage: 'Who begins?', lastMessageDate: Date.now(), msgUnreadNum: 1 };
+    if (operation === 'IGroup/getGroupInfo') store.updateConversations([{ userId: String(grpID), chatType: CHAT_TYPE.GROUP, userName: 'Chess', ...last }]);
+  };
+  await store.createGroup(friends, 'Chess');
+  expect(store.conversationListSpec).toMatchObject([{ userName: 'Chess', lastMessage: 'Who begins?', msgUnreadNum: 1 }]);
 });
 
 test('a group that is being fetched while the user leaves it is not stored again', async () => {
