@@ -54,7 +54,7 @@ export function createSocialNetwork(parts: SocialParts, access = snsAccess) {
   const contact = new Contact(sns, contacts, userSearch, groupService, headInfo);
   const groupNotifySync = new RequestSync(sns, parts, groupService, friendNotify);
   const requestActions = new RequestActions({ ...parts, sns, members, groupNotifySync });
-  const groupActions = new GroupActions({ ...parts, sns, groupService, members, headInfo, groupNotifySync, deletedChats });
+  const groupActions = new GroupActions({ ...parts, sns, groupService, changedGroups, members, headInfo, groupNotifySync, deletedChats });
   const people = { sns, groups, groupNotifySync, requestActions, newFriends, friendNotifySync, userProfiles };
   const pushHandlers = new PushHandlers({ ...parts, ...people });
 

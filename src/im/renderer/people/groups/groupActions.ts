@@ -13,6 +13,7 @@ import { GROUP_PICTURE, type HeadInfoCache } from '../headInfo';
 import { isNoNickName } from '../names';
 import type { SocialParts } from '../parts';
 import { idOf, inviteSuccessTips, inviteToJoinGrpTips, nameOf, setUserList, type AnyPerson } from './groupOperation';
+import type { ChangedGroups } from './changedGroups';
 import type { GroupService } from './groupService';
 import type { MemberSync } from './memberSync';
 import type { RequestSync } from './requests/requestSync';
@@ -26,6 +27,7 @@ type Handover = 'done' | 'refused' | 'unanswered';
 interface GroupParts extends Pick<SocialParts, 'store' | 'root' | 'database' | 'mesBox'> {
   sns: SnsClient;
   groupService: GroupService;
+  changedGroups: ChangedGroups;
   members: MemberSync;
   headInfo: HeadInfoCache;
   groupNotifySync: RequestSync;
@@ -115,7 +117,7 @@ export class GroupActions {
 
   /** False when the server refuses, which is told. */
   async rename(grpID: string, grpName: string): Promise<boolean> {
-    const { database, mesBox, sns, store } = this.parts;
+    const { changedGroups, database, mesBox, sns, store } = this.parts;
     const code = Number((await sns.post('IGroup/updateGroupInfo', { grpID, grpName }))?.resultCode);
     if (code !== 0) {
       mesBox(i18n.t(code === REFUSED_NAME ? 'IM_MODULE.OV_Contain_Limited_text' : 'IM_MODULE.OV_Groupinfo_Change_Groupname_Fail'));
@@ -123,6 +125,8 @@ export class GroupActions {
     }
     await database.setGroupName({ grpID, groupName: grpName });
     await store.renameGroup(grpID, grpName);
+    // Somebody else may have given it a later one, whose notice was here first.
+    await changedGroups.add(grpID);
     return true;
   }
 

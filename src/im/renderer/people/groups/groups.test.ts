@@ -123,6 +123,19 @@ test('who writes in a new group before its maker has heard of it stays in the li
   expect(store.conversationListSpec).toMatchObject([{ userName: 'Chess', lastMessage: 'Who begins?', msgUnreadNum: 1 }]);
 });
 
+test('of two names that a group gets at once, both people read the later one', async () => {
+  const { hooks, record, store } = world;
+  const { ids, friends } = await befriend(['Ada', 'DE'], ['Bo', 'DE']);
+  const id = (await store.createGroup(friends, 'Chess'))!;
+  hooks.before = (operation) => {
+    if (operation !== 'IGroup/updateGroupInfo') return undefined;
+    record.groups.change(id, ids[0]!, { name: 'Go' });
+    return { resultCode: 0 };
+  };
+  expect(await store.changeGroupName(id, 'Draughts')).toBe(true);
+  await vi.waitFor(() => expect(store.conversationOf(id)?.userName).toBe('Go'));
+});
+
 test('a group that is being fetched while the user leaves it is not stored again', async () => {
   const { database, hooks, store, told } = world;
   const { friends } = await befriend(['Ada', 'DE'], ['Bo', 'BR']);
