@@ -9,6 +9,8 @@ let world: Awaited<ReturnType<typeof socialWorld>>;
 let friends: string[];
 /** Chats whose messages are refused. */
 let blocked: string[];
+/** What the server has answered, while its answers are on their way. */
+let late: (() => void)[] | undefined;
 let isEncrypted: boolean;
 const sent: string[][] = [];
 const transfers = { upload: vi.fn(), download: vi.fn(), passOn: vi.fn(), queryFileStatus: vi.fn(), cancel: vi.fn() };
@@ -20,7 +22,7 @@ const chat = (id: string): Chat => ({ chatType: 'chat', id });
 beforeEach(async () => {
   vi.clearAllMocks();
   sent.length = toasts.length = 0;
-  [blocked, isEncrypted] = [[], false];
+  [blocked, late, isEncrypted] = [[], undefined, false];
   world = await socialWorld();
   const { add, me, record, signIn, social, store } = world;
   friends = ['Ada', 'Bo', 'Cy'].map((name) => add(name).id);
@@ -34,7 +36,9 @@ beforeEach(async () => {
       initConversation: async () => isEncrypted,
       async sendMsg({ msgId, receiver: to, body, fileUrl }: Record<'msgId' | 'receiver' | 'body' | 'fileUrl', string>) {
         sent.push([world.store.nameOf(to), body ?? fileUrl]);
-        void store.ackMsg({ msgId, result: blocked.includes(to) ? 2 : 1, seq: sent.length });
+        const answer = () => void store.ackMsg({ msgId, result: blocked.includes(to) ? 2 : 1, seq: sent.length });
+        if (late) late.push(answer);
+        else answer();
       },
     } as never,
     files: { isThere: async (path: string) => [path.startsWith('/here') || path === '/fetched'], save: async () => ['/small'] } as never,
@@ -47,14 +51,32 @@ afterEach(() => world.close());
 const message = (change: Partial<MessageInsert>) =>
   shownMessage({ userId: friends[0]!, senderId: friends[0]!, chatType: CHAT_TYPE.SINGLE, msgContentType: MSG_CONTENT_TYPE.FILE, mediaSize: '5;application/pdf', ...change });
 
-test('a text goes to one after the other, each with the note below; who is refused keeps nobody from it', async () => {
+test('a text goes to all at once, each with the note below; who is refused keeps nobody from it', async () => {
   const text = message({ msgContentType: MSG_CONTENT_TYPE.TEXT, msgContent: 'Hello' });
   const [ada, bo, cy] = friends.map(chat) as [Chat, Chat, Chat];
-  await world.store.forward(text, [ada, bo], ' Read this ');
-  expect([sent, toasts]).toEqual([[['Ada', 'Hello'], ['Ada', 'Read this'], ['Bo', 'Hello'], ['Bo', 'Read this']], ['Forwarded successfully.']]);
-  blocked = [ada.id];
+  late = [];
+  const forwarded = world.store.forward(text, [ada, bo], ' Read this ');
+  await vi.waitFor(() => expect(sent).toEqual([['Ada', 'Hello'], ['Ada', 'Read this'], ['Bo', 'Hello'], ['Bo', 'Read this']]));
+  expect(toasts).toEqual([]);
+  for (const answer of late) answer();
+  await forwarded;
+  expect(toasts).toEqual(['Forwarded successfully.']);
+  [blocked, late] = [[ada.id], undefined];
   await world.store.forward(text, [ada, cy], '  ');
   expect([sent.slice(4), toasts[1]]).toEqual([[['Ada', 'Hello'], ['Cy', 'Hello']], 'Unable to forward.']);
+});
+
+test('a file goes to all at once, too, and its note once it is there', async () => {
+  late = [];
+  const forwarded = world.store.forward(message({ picMtsUrl: 'there' }), friends.slice(0, 2).map(chat), 'Read this');
+  await vi.waitFor(() => expect(sent).toEqual([['Ada', 'passed'], ['Bo', 'passed']]));
+  const [ada, bo] = late;
+  late = undefined;
+  ada!();
+  await vi.waitFor(() => expect(sent.slice(2)).toEqual([['Ada', 'Read this']]));
+  bo!();
+  await forwarded;
+  expect([sent[3], toasts]).toEqual([['Bo', 'Read this'], ['Forwarded successfully.']]);
 });
 
 test('a file is passed on by the server; where the connection breaks, the next one still gets it, and it can be sent again', async () => {

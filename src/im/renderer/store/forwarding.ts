@@ -1,4 +1,5 @@
 import { i18n } from '@/langs';
+import { MSG_CONTENT_TYPE } from '../../common/messageValues';
 import { mesBox } from '../mesBox';
 import { kindOf } from '../messages/kinds';
 import type { Chat } from '../session';
@@ -15,23 +16,26 @@ export function forwarding(
   sends: Sending,
   files: Pick<MtService, 'forwardFile'>,
 ) {
-  async function isTextSent(chat: Chat, text: string): Promise<boolean> {
-    return !text || sends.isSent(await sends.sendText(chat, text));
+  /** Sends a copy to one chat, with the note below it. Whether both were sent; nothing where there is nothing left to send. */
+  async function copyTo(chat: Chat, message: ChatMessage, note: string): Promise<boolean | undefined> {
+    const group = social.groupList.value.find(({ grpID }) => grpID === chat.id);
+    if (group && !list.conversationOf(chat.id)) list.updateConversations([newGroupConversation(group)]);
+    const copy = kindOf(message).forward?.(message, chat, { ...sends, ...files });
+    const sendNote = async () => !note || sends.isSent(await sends.sendText(chat, note));
+    // Below a text it follows at once. A file takes its time, and goes first.
+    const isNoted = message.msg_content_type === MSG_CONTENT_TYPE.TEXT ? sendNote() : undefined;
+    const id = await copy;
+    if (!id) return undefined;
+    const isSent = await sends.isSent(id);
+    return (await (isNoted ?? sendNote())) && isSent;
   }
 
   return {
-    /** Sends a copy to one chat after the other, each with the note below it, and tells in the end whether all have got it. */
+    /** Sends a copy to all chats at once, whatever becomes of it in the others, and tells in the end whether all have got it. */
     async forward(message: ChatMessage, chats: readonly Chat[], note: string): Promise<void> {
-      let isComplete = true;
-      for (const chat of chats) {
-        const group = social.groupList.value.find(({ grpID }) => grpID === chat.id);
-        if (group && !list.conversationOf(chat.id)) list.updateConversations([newGroupConversation(group)]);
-        const id = await kindOf(message).forward?.(message, chat, { ...sends, ...files });
-        if (!id) return mesBox(i18n.t('IM_MODULE.OV_File_Not_Exist'));
-        const isSent = await sends.isSent(id);
-        isComplete = (await isTextSent(chat, note.trim())) && isSent && isComplete;
-      }
-      mesBox(i18n.t(isComplete ? 'IM_MODULE.OV_Message_Forward_Success' : 'IM_MODULE.OV_Message_Forward_Fail'));
+      const outcomes = await Promise.all(chats.map((chat) => copyTo(chat, message, note.trim())));
+      if (outcomes.includes(undefined)) return mesBox(i18n.t('IM_MODULE.OV_File_Not_Exist'));
+      mesBox(i18n.t(outcomes.includes(false) ? 'IM_MODULE.OV_Message_Forward_Fail' : 'IM_MODULE.OV_Message_Forward_Success'));
     },
   };
 }
