@@ -79,10 +79,13 @@ export class Outbox {
     const failed = (error: unknown) => {
       if (connection.isOpen || error instanceof Refusal) settle();
     };
+    // Each chat's first key takes its time: those of several chats come together.
+    const prepared = (async () => item.prepare(cipher))();
+    prepared.catch(() => undefined);
     this.#previous = this.#previous.then(async () => {
       if (!isWaiting()) return;
       try {
-        const request = await item.prepare(cipher);
+        const request = await prepared;
         if (!isWaiting()) return;
         this.#asked.add(item);
         this.asked?.(item.name, item.messageId);
