@@ -21,14 +21,16 @@ class Panel {
     return panel;
   }
 
-  /** The desktop's notification service; it gives every balloon the number 7. */
+  /** The desktop's notification service; it gives every balloon the number 7, and takes no click for an action without a name. */
   async showBalloons() {
     const texts: string[] = [];
+    let isClickable = false;
     const notify = {
       in: { app: 's', replaces: 'u', icon: 's', title: 's', text: 's', actions: 'as', hints: 'a{sv}', time: 'i' },
       out: { id: 'u' },
-      handler: ({ text }: { text: string }) => {
+      handler: ({ text, actions }: { text: string; actions: string[] }) => {
         texts.push(text);
+        isClickable = Boolean(actions[1]);
         return 7;
       },
     };
@@ -39,7 +41,7 @@ class Panel {
     });
     await this.bus.export('/org/freedesktop/Notifications', service);
     await this.bus.ownName(service.name);
-    return { texts, click: (id: number) => service.emit.ActionInvoked!(id, 'default') };
+    return { texts, click: (id: number) => isClickable && service.emit.ActionInvoked!(id, 'default') };
   }
 
   item = () => this.bus.proxy(this.items[0]!, '/StatusNotifierItem', { interface: 'org.kde.StatusNotifierItem' });

@@ -127,8 +127,8 @@ export class SessionTray implements Tray {
       interface: NOTIFICATIONS,
       member: 'Notify',
       signature: 'susssasa{sv}i',
-      // The text may hold markup there; here it is only text.
-      body: [this.options.title, this.#balloon, '', title, escapeMarkup(text), ['default', ''], hints, -1],
+      // The text may hold markup there; here it is only text. Some desktops take no click where its action has no name.
+      body: [this.options.title, this.#balloon, '', title, escapeMarkup(text), ['default', this.options.title], hints, -1],
     });
   }
 
