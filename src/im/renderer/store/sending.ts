@@ -292,8 +292,7 @@ export function sending(list: ConversationList, chats: OpenChat, social: SocialL
      * A message whose file is still to go to the server: shown and stored, not sent. The tip that its receiver is no friend
      * stands above a picture and below a file.
      */
-    async addMedia(chat: Chat, media: Omit<MessageInsert, 'userId' | 'msgId'>, mayWrite: boolean): Promise<ChatMessage> {
-      const id = crypto.randomUUID();
+    async addMedia(chat: Chat, id: string, media: Omit<MessageInsert, 'userId' | 'msgId'>, mayWrite: boolean): Promise<ChatMessage> {
       const isPicture = media.msgContentType === MSG_CONTENT_TYPE.IMAGE;
       if (!mayWrite && isPicture) await addRelationTip(chat, id);
       const row = { ...rowOf(chat, id), ...media };

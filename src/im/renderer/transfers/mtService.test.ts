@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { watch } from 'vue';
 import { CHAT_TYPE, MSG_CONTENT_TYPE, MTS_DOWNLOAD_STATUS as STATE, SEND_MSG_STATUS } from '../../common/messageValues';
 import type { DownloadAnswer, Upload, UploadAnswer } from '../../common/transfers';
 import { socialWorld } from '../../testing';
@@ -52,7 +53,11 @@ afterEach(async () => {
 
 test('picked files go one after the other, past one that fails; what was cancelled never goes', async () => {
   const picked = [file('a.pdf'), file('empty.pdf', 0), file('b.pdf'), file('c.exe'), file('c.pdf')];
+  const wereSending: boolean[] = [];
+  const stop = watch(() => world.store.messageList, (list) => wereSending.push(world.store.transfers.has(list.at(-1)!.msg_id!)), { flush: 'sync' });
   await world.store.sendFiles(chat, 'file', picked);
+  stop();
+  expect(wereSending).toEqual([true, true, true]);
   expect(toasts).toEqual(["Unable to upload empty files.\nThis type of file can't be sent."]);
   await until(() => expect(uploads).toHaveLength(1));
   expect([...world.store.transfers.values()].map(({ way }) => way)).toEqual(['up', 'up', 'up']);

@@ -52,15 +52,12 @@ async function copyShown(current: Session, message: ChatMessage): Promise<string
 export function uploads(ongoing: Ongoing, chats: OpenChat, sends: Sending, session: () => Session) {
   const turns = new Turns(1);
 
-  async function add(current: Session, chat: Chat, mayWrite: boolean, path: string, file: File, picture?: ReadPicture): Promise<ChatMessage> {
+  async function rowOf(current: Session, path: string, file: File, picture?: ReadPicture) {
     const media = { msgContent: path, mediaSize: `${file.size};${file.type}`, mediaRemark: safeName(file.name) };
     // As which it is found should the program end before the file is there.
     const mtsDownloadStatus = MTS_DOWNLOAD_STATUS.UPLOAD_FAILED;
-    if (!picture) {
-      const row = { ...media, mtsDownloadStatus, msgContentType: MSG_CONTENT_TYPE.FILE, msgInfoType: 'file' };
-      return sends.addMedia(chat, row, mayWrite);
-    }
-    const row = {
+    if (!picture) return { ...media, mtsDownloadStatus, msgContentType: MSG_CONTENT_TYPE.FILE, msgInfoType: 'file' };
+    return {
       ...media,
       mtsDownloadStatus,
       msgContentType: MSG_CONTENT_TYPE.IMAGE,
@@ -70,12 +67,26 @@ export function uploads(ongoing: Ongoing, chats: OpenChat, sends: Sending, sessi
       mediaUrl: await keepSmallCopy(current, media.mediaRemark, picture.small ?? file),
       mediaThumbnail: path,
     };
-    return sends.addMedia(chat, row, mayWrite);
   }
 
-  function begin(current: Session, message: ChatMessage, atOnce: boolean): void {
-    const id = message.msg_id!;
-    if (ongoing.begin(message, 'up')) turns.add(id, () => upload(current, message), atOnce);
+  /** The file counts as on its way before its message shows, which would call it failed. It goes once that is stored. */
+  async function begin(current: Session, place: Pick<ChatMessage, 'msg_id' | 'user_id'>, atOnce: boolean, show: () => Promise<ChatMessage>): Promise<void> {
+    const id = place.msg_id!;
+    if (!ongoing.begin(place, 'up')) return;
+    try {
+      const message = await show();
+      turns.add(id, () => upload(current, message), atOnce);
+    } catch (error) {
+      ongoing.end(id);
+      throw error;
+    }
+  }
+
+  /** Its message's id. */
+  async function add(current: Session, chat: Chat, row: Parameters<Sending['addMedia']>[2], mayWrite: boolean, atOnce: boolean): Promise<string> {
+    const id = crypto.randomUUID();
+    await begin(current, { msg_id: id, user_id: chat.id }, atOnce, () => sends.addMedia(chat, id, row, mayWrite));
+    return id;
   }
 
   async function upload(current: Session, message: ChatMessage): Promise<void> {
@@ -238,7 +249,7 @@ export function uploads(ongoing: Ongoing, chats: OpenChat, sends: Sending, sessi
           refusals.push(i18n.t('IM_MODULE.OV_File_Type_Not_Send'));
           continue;
         }
-        begin(current, await add(current, chat, mayWrite, paths[at], file, picture), isFirst);
+        await add(current, chat, await rowOf(current, paths[at], file, picture), mayWrite, isFirst);
         isFirst = false;
       }
       if (refusals.length) mesBox([...new Set(refusals)].join('\n'));
@@ -274,9 +285,7 @@ export function uploads(ongoing: Ongoing, chats: OpenChat, sends: Sending, sessi
         filekey: message.msg_file_key,
         ...(!isFile && { mediaUrl: await copyShown(current, message), mediaThumbnail: isThere ? path : '' }),
       };
-      const copy = await sends.addMedia(chat, row, await mayWriteTo(chat));
-      begin(current, copy, true);
-      return copy.msg_id!;
+      return add(current, chat, row, await mayWriteTo(chat), true);
     },
 
     /** Sends a failed message's file again. One that has reached the server goes from there; a picture is reviewed anew. */
@@ -290,9 +299,9 @@ export function uploads(ongoing: Ongoing, chats: OpenChat, sends: Sending, sessi
         mesBox(i18n.t('IM_MODULE.OV_File_Not_Exist'));
         return;
       }
-      await sends.beginAgain(chatOf(message), message);
-      if (isStored) await sendStored(message);
-      else begin(current, message, true);
+      const show = () => sends.beginAgain(chatOf(message), message).then(() => message);
+      if (isStored) await sendStored(await show());
+      else await begin(current, message, true, show);
     },
 
     /** True for one that hadn't begun. */
