@@ -3,8 +3,8 @@ import { goOnAt } from '@/ui/beginAt';
 
 /**
  * For a text that a press on its `pen` turns into a `field`. Enter and leaving the field save it, unless `save` says that it
- * can't stay so; then it can be mended. Whoever uses the keyboard goes on from the pen. While it is being saved, the field
- * takes nothing.
+ * can't stay so; then it can be mended. While it is being saved, the field takes nothing. Whoever uses the keyboard goes on
+ * in the line around the pen: there no key does anything, should they type on, and Tab leads to the pen.
  */
 export function useEditInPlace(current: () => string, save: (text: string) => Promise<boolean>) {
   const text = ref('');
@@ -23,7 +23,9 @@ export function useEditInPlace(current: () => string, save: (text: string) => Pr
   async function close(): Promise<void> {
     isEditing.value = false;
     await nextTick();
-    goOnAt(pen.value);
+    const line = pen.value?.parentElement;
+    if (line) line.tabIndex = -1;
+    goOnAt(line);
   }
 
   async function leave(): Promise<void> {
