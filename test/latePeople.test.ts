@@ -24,12 +24,17 @@ async function goTo(client: Client, name: string): Promise<void> {
 const goOn = async (client: Client) => (await client.see('textbox', 'Write something')).click({ offset: { x: 20, y: 10 } });
 const drafted = ({ main }: Client) => main.$eval('.chat-input [role="textbox"]', ({ textContent }) => textContent);
 
+/** Whoever has opened the list goes on typing, and the name's Enter ends it. */
 async function makeGroup(client: Client, name: string): Promise<void> {
+  const { keyboard } = client.main;
   await press(client, 'button', 'Create group');
+  await client.main.waitForSelector('.people-picker input:focus');
+  await keyboard.type('Mei');
+  await keyboard.press('Enter');
   await press(client, 'checkbox', 'Mei Rivers');
   await client.click('textbox', 'Chat name (optional)');
-  await client.main.keyboard.type(name);
-  await press(client, 'button', 'OK');
+  await keyboard.type(name);
+  await keyboard.press('Enter');
 }
 
 test('whoever writes on before an answer is here writes to whom they mean', async () => {
@@ -53,7 +58,14 @@ test('whoever writes on before an answer is here writes to whom they mean', asyn
   await goTo(lena, 'Surprise');
   await press(lena, 'button', 'Group settings');
   await press(lena, 'button', 'Surprise');
-  await keyboard.type(' party');
+  await keyboard.type(' pa');
+  await keyboard.press('Enter');
+  await lena.main.waitForFunction(() => document.activeElement?.matches('.pop-right :not(input)'));
+  // Whoever types on is in no field.
+  await keyboard.type(' on Friday');
+  await keyboard.press('Enter');
+  await press(lena, 'button', 'Surprise pa');
+  await keyboard.type('rty');
   isLate('IGroup/updateGroupInfo');
   await keyboard.press('Enter');
   await goOn(lena);
@@ -105,14 +117,36 @@ test('the drawer beside a chat neither comes after whoever has left it nor takes
   await lena.click('button', 'Group notice');
   const notice = '.group-notice textarea';
   await (await lena.main.waitForSelector(notice))!.type('Bring boots');
+  const isLateAt = (method: string) => world.service.control.fault({ path: '/', method, delay: 1500, times: 1 });
+  isLateAt('client.createGroupTodo');
   // Not before she could have read the one that there may be.
   await clickOn(lena.main, '.group-notice button:enabled');
+  const search = await lena.see('textbox', 'Search');
+  await search.type('Hi');
   await lena.main.waitForSelector(notice, { hidden: true });
-  await lena.click('button', 'Group notice');
-  await lena.main.waitForFunction((selector) => document.querySelector<HTMLTextAreaElement>(selector)?.value, {}, notice);
-  await keyboard.type(' and gloves');
-  world.service.control.fault({ path: '/', method: 'client.updateGroupTodo', delay: 1500, times: 1 });
+  await keyboard.type('ke');
+  expect(await search.evaluate((field) => (field as HTMLInputElement).value)).toBe('Hike');
+
+  const change = async (text: string) => {
+    await lena.click('button', 'Group notice');
+    await lena.main.waitForFunction((selector) => document.querySelector<HTMLTextAreaElement>(selector)?.value, {}, notice);
+    await keyboard.type(text);
+    isLateAt('client.updateGroupTodo');
+  };
+  await press(lena, 'button', 'Group settings');
+  await change(' and gloves');
+  await clickOn(lena.main, '.pop-right header button');
+  await goOn(lena);
+  await keyboard.type('Who has');
+  await lena.main.waitForSelector(notice, { hidden: true });
+  await keyboard.type(' a map?');
+  expect(await typed(lena)).toBe('Who has a map?');
+  await keyboard.press('Enter');
+
+  await change(' and hats');
   await lena.click('button', 'Group settings');
+  await search.click({ count: 3 });
+  await keyboard.press('Delete');
   await goTo(lena, 'Omar Fields');
   // For longer than the answer takes.
   await keyboard.type('Are you coming along?', { delay: 100 });

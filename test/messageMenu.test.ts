@@ -22,7 +22,8 @@ const menu = ({ main }: Client) =>
 const tips = ({ main }: Client) => main.$$eval('[role="log"] p.time-line', (lines) => lines.map((line) => line.textContent.trim()));
 
 test('a message is copied, taken back on both sides, and deleted on one', async () => {
-  const [lena, omar] = await Promise.all([startWith(world, 'lena'), startWith(world, 'omar')]);
+  const network = await world.openNetwork();
+  const [lena, omar] = await Promise.all([startWith(world, 'lena', { service: network.address }), startWith(world, 'omar')]);
   await openChat(lena, 'Omar Fields');
   await openChat(omar, 'Lena Brook');
   for (const text of ['first', 'second', 'third']) await write(lena, text);
@@ -33,9 +34,13 @@ test('a message is copied, taken back on both sides, and deleted on one', async 
   const [, , bubble] = await lena.main.$$('.message-bubble');
   await bubble!.click({ button: 'right' });
   await eventually(async () => expect(await menu(lena)).toEqual(['Copy', 'Forward', 'Recall', 'Delete']));
+  network.delay = 1000;
   await lena.click('menuitem', 'Recall');
+  await (await lena.see('textbox', 'Write something')).click();
+  await lena.main.keyboard.type('3rd');
   await eventually(async () => expect((await tips(lena)).at(-1)).toMatch('You recalled a message'));
-  expect(await typed(lena)).toBe('');
+  expect(await typed(lena)).toBe('3rd');
+  network.delay = 0;
   // Nothing changes under the hand of who has the menu open.
   const row = await omar.main.waitForSelector('::-p-text(Lena Brook recalled a message)');
   expect(await row!.evaluate((line) => line.closest('[role="log"]'))).toBeNull();
