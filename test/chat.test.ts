@@ -86,6 +86,13 @@ test('people write to each other, read back after a restart, and find what they 
   await openChat(again, 'Omar Fields');
   await eventually(async () => expect(await typed(again)).toBe('bold half a thought'));
   expect(await readBack(again)).toEqual([...texts, 'an <b>answer</b>']);
+
+  // Whoever doesn't wait for it goes on behind it.
+  await openChat(again, 'Mei Rivers');
+  await press(again, 'button', 'Contacts');
+  await press(again, 'button', 'Omar Fields');
+  while (!(await typed(again))?.includes('!')) await again.main.keyboard.type('!!!!!!!!!!');
+  await eventually(async () => expect(await typed(again)).toMatch(/^bold half a thought!+$/));
 });
 
 test('texts that the service never took turn failed where they were written, and come once when they are sent again', async () => {

@@ -20,8 +20,10 @@ async function openMeetings(account = 'lena', name = 'Lena Brook'): Promise<Clie
   return client;
 }
 
-async function joinFromDialog(client: Client): Promise<void> {
-  await (await (await client.see('dialog', 'Join')).waitForSelector('aria/JOIN[role="button"]'))!.click();
+/** There is nothing else to do than to join. */
+async function joinFromDialog({ main }: Client): Promise<void> {
+  await main.waitForFunction(() => document.activeElement?.matches('.join-dialog [type=submit]'));
+  await main.keyboard.press('Enter');
 }
 
 /** Presses a button whose meeting is made, and the answer lost, and then presses it again. */
