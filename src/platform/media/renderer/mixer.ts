@@ -6,8 +6,8 @@ interface Input {
 }
 
 export function openMixer(): Mixer {
-  // Only those elsewhere are to hear it.
-  const options = { sampleRate: 48_000, sinkId: { type: 'none' } } as AudioContextOptions;
+  // Only those elsewhere are to hear it. It mixes so many seconds at once; what a busy computer does later than that is lost.
+  const options = { sampleRate: 48_000, latencyHint: 0.05, sinkId: { type: 'none' } } as AudioContextOptions;
   const context = new AudioContext(options);
   const mixed = context.createMediaStreamDestination();
   // Without any sound the track would say nothing, and players would wait for it.

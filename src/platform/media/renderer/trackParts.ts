@@ -8,7 +8,7 @@ declare class MediaStreamTrackGenerator extends MediaStreamTrack {
   readonly writable: WritableStream<VideoFrame>;
 }
 
-/** The pictures or sounds of a track, one by one. With a `queue`, a slow reader misses some. */
+/** The pictures or sounds of a track, one by one. A slow reader misses what is more than the `queue`, which is short without one. */
 export const partsOf = <Part>(track: MediaStreamTrack, queue?: number) =>
   new MediaStreamTrackProcessor<Part>({ track, maxBufferSize: queue }).readable;
 

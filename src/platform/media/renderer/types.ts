@@ -277,7 +277,7 @@ export interface BroadcastLayout {
 
 /** One stream that this page puts together and sends to a server. A lost connection comes back by itself. */
 export interface Broadcast {
-  /** Begins, or changes what is shown. Answers whether the server has got it, in a few seconds at most. */
+  /** Begins, or changes what is shown. Answers whether the server has got it, on slow computers after many seconds. */
   show(layout: BroadcastLayout): Promise<boolean>;
   /** The stream is over, for its viewers too. */
   stop(): Promise<void>;

@@ -3,8 +3,12 @@ import type { Broadcast, BroadcastLayout, MediaLogger, Source } from '../types';
 import type { Order, Report } from './messages';
 import BroadcastWorker from './worker?worker&inline';
 
-/** Milliseconds. */
-const PATIENCE = 5_000;
+/** Milliseconds that a stream's end may take. */
+const LONGEST_END = 5_000;
+/** The same for a layout's first picture: on slow computers it takes its time, and another try would begin from nothing. */
+const LONGEST_START = 15_000;
+/** Pieces of sound that may wait while a busy computer draws: some seconds. */
+const WAITING_SOUNDS = 500;
 
 export interface BroadcastOptions {
   /** Where the server takes the stream: `ws` or `wss`. */
@@ -32,7 +36,7 @@ export function openBroadcast({ url, sound, log, changed }: BroadcastOptions): B
     else waiting.get(data.number)?.(true);
   };
   worker.onerror = ({ message }) => log.error('A broadcast has failed:', message);
-  const sounds = partsOf<AudioData>(sound);
+  const sounds = partsOf<AudioData>(sound, WAITING_SOUNDS);
   tell({ kind: 'open', url, sound: sounds }, sounds);
 
   function follow(source: Source): number {
@@ -76,14 +80,14 @@ export function openBroadcast({ url, sound, log, changed }: BroadcastOptions): B
           waiting.delete(number);
           resolve(isShown);
         };
-        const timer = setTimeout(() => answer(false), PATIENCE);
+        const timer = setTimeout(() => answer(false), LONGEST_START);
         waiting.set(number, answer);
       });
     },
     async stop() {
       await new Promise<void>((resolve) => {
         isStopped = resolve;
-        setTimeout(resolve, PATIENCE);
+        setTimeout(resolve, LONGEST_END);
         tell({ kind: 'stop' });
       });
       close();

@@ -2,13 +2,16 @@ import { PACKET } from '../../common/streamPackets';
 import { Composition } from './composition';
 import type { ComposedLayout, Order, Report } from './messages';
 import { Sender } from './sender';
+import { SoundTimes } from './soundTimes';
 
 /** Milliseconds from one whole picture to the next: so long newcomers may have to catch up. */
 const WHOLE_PICTURES = 2000;
 /** Milliseconds after which a still picture is sent again: players wait for pictures as they do for sound. */
 const STILL = 100;
-/** Milliseconds by which the sound may go wrong, after a pause of the computer for one, before its times are set anew. */
-const LARGEST_DRIFT = 200;
+/** Milliseconds by which the sound may come late before there are fewer pictures. */
+const LATE = 100;
+/** Milliseconds for which a slow computer draws nothing after a picture, at most. */
+const LONGEST_REST = 1000;
 /** Milliseconds for which the first picture of another size may stand in for those before it. */
 const LONGEST_GAP = 1000;
 /** Pictures that may wait for the encoder, and seconds of them for the network. */
@@ -70,6 +73,7 @@ const openPictureEncoder = () =>
     output(chunk, metadata) {
       const header = metadata?.decoderConfig?.description;
       let time = chunk.timestamp / 1000;
+      restEnd = soundTimes.delay > LATE ? now() + Math.min(now() - time, LONGEST_REST) : 0;
       // Players lose the last picture before another size, and stop where there is none: this one follows it at once.
       if (header && time - lastSent < LONGEST_GAP) time = lastSent + 1;
       lastSent = time;
@@ -84,16 +88,17 @@ const openPictureEncoder = () =>
   });
 let pictures = openPictureEncoder();
 
-let soundStart: number | undefined;
+/** Until when there are no more pictures: a slow computer has time for words first. */
+let restEnd = 0;
+
+const soundTimes = new SoundTimes();
 const sounds = new AudioEncoder({
   output(chunk, metadata) {
-    const arrived = now();
-    const time = chunk.timestamp / 1000;
-    // Sound and pictures count time from different beginnings.
-    if (soundStart === undefined || Math.abs(soundStart + time - arrived) > LARGEST_DRIFT) soundStart = arrived - time;
+    // What was said before the stream began comes with its beginning.
+    const time = Math.max(0, soundTimes.said(chunk.timestamp / 1000));
     const header = metadata?.decoderConfig?.description;
-    if (header) sender.send(PACKET.SOUND_HEADER, soundStart + time, bytesOf(header));
-    sender.send(PACKET.SOUND, soundStart + time, bytesOf(chunk));
+    if (header) sender.send(PACKET.SOUND_HEADER, time, bytesOf(header));
+    sender.send(PACKET.SOUND, time, bytesOf(chunk));
   },
   error: failed,
 });
@@ -108,6 +113,7 @@ async function listen(parts: ReadableStream<AudioData>): Promise<void> {
       if (sounds.state === 'unconfigured') {
         sounds.configure({ codec: 'opus', sampleRate, numberOfChannels, bitrate: layout.soundBitrate * 1000 });
       }
+      soundTimes.take(value.timestamp / 1000, value.duration / 1000, now());
       sounds.encode(value);
     }
     value.close();
@@ -136,6 +142,7 @@ function show(given: ComposedLayout): void {
 
 function draw(): void {
   const time = now();
+  if (time < restEnd) return;
   if (!composition.isNew && !isWholeDue && time - lastPicture < STILL) return;
   const isBehind = sender.queue > (LONGEST_DELAY * layout!.bitrate * 1000) / 8;
   if (!isBehind) lastThrough = time;
