@@ -2,7 +2,7 @@ import { EventEmitter } from 'node:events';
 import type { ServerResponse } from 'node:http';
 import { expect, test, vi } from 'vitest';
 import type { WebSocket } from 'ws';
-import { PACKET, PACKET_HEAD, type PacketKind } from '@/platform/media/common/streamPackets';
+import { ON_AIR, PACKET, PACKET_HEAD, type PacketKind } from '@/platform/media/common/streamPackets';
 import { FEW_PICTURES, LiveStream } from './stream';
 
 const { PICTURE_HEADER, WHOLE_PICTURE, PICTURE, SOUND_HEADER, SOUND } = PACKET;
@@ -74,4 +74,21 @@ test('a header that is no header is for nobody', () => {
   send(PICTURE_HEADER, 'much '.repeat(1000));
   expect(terminate).toHaveBeenCalled();
   expect([...written, ...watch(stream).written].filter((tag) => tag.includes('much'))).toEqual([]);
+});
+
+test('a sender hears several times a second how far its words have come, unless it does not read', () => {
+  const heard: string[] = [];
+  const sender = Object.assign(new EventEmitter(), { bufferedAmount: 0, send: (text: string) => heard.push(text) });
+  new LiveStream(() => undefined).receive(sender as unknown as WebSocket);
+  const send = (kind: PacketKind, time: number) => {
+    const packet = Buffer.alloc(PACKET_HEAD + 1, kind);
+    packet.writeUInt32BE(time, 1);
+    sender.emit('message', packet);
+  };
+  for (const kind of [PICTURE_HEADER, SOUND_HEADER, WHOLE_PICTURE]) send(kind, 1000);
+  for (let time = 1000; time < 2000; time += 20) {
+    sender.bufferedAmount = time < 1500 ? 0 : 10;
+    send(SOUND, time);
+  }
+  expect(heard).toEqual([ON_AIR, '1000', '1200', '1400']);
 });

@@ -7,6 +7,8 @@ import { FLV_HEAD, picture, pictureHeader, sound, soundHeader } from './flv';
 
 /** Milliseconds for which viewers wait for a lost sender. */
 const PATIENCE = 10_000;
+/** Milliseconds of sound after which its sender hears that it has arrived. */
+const ANSWERED = 200;
 /** Milliseconds between the last packet of one connection and the first of the next. */
 const GAP = 40;
 /** Bytes that may wait for a viewer. Who takes too little goes on with the next whole picture. */
@@ -37,6 +39,8 @@ export class LiveStream {
   #lastTime = 0;
   /** By a clock that nobody sets. */
   readonly #begun = performance.now();
+  /** The sender's time of the latest sound of which it has heard. */
+  #answered = 0;
   #patience?: NodeJS.Timeout;
 
   /** `ended` is told when nobody sends any more. `mostPictures`: bytes that may wait for a viewer before pictures are left out. */
@@ -123,6 +127,14 @@ export class LiveStream {
     }
     this.#pass(kind, kind === PACKET.SOUND ? sound(time, data) : picture(time, data, isWhole));
     this.recorder?.write({ kind, time, data });
+    if (kind === PACKET.SOUND) this.#answer(sent);
+  }
+
+  /** Whoever doesn't read gets no more answers. */
+  #answer(sent: number): void {
+    if (Math.abs(sent - this.#answered) < ANSWERED || this.#sender?.bufferedAmount !== 0) return;
+    this.#answered = sent;
+    this.#sender.send(String(sent));
   }
 
   /** Nothing for one that is still to come. */

@@ -14,13 +14,15 @@ export interface BroadcastOptions {
   /** Where the server takes the stream: `ws` or `wss`. */
   url: string;
   sound: MediaStreamTrack;
+  /** People listen to it now: while its sound comes late, others' pictures wait. */
+  isHeard?: boolean;
   log: MediaLogger;
   /** It is on air, or nothing gets through any more until it has come back by itself. */
   changed?(isOnAir: boolean): void;
 }
 
 /** Pictures and sounds go from their devices to a worker, which does all the work. */
-export function openBroadcast({ url, sound, log, changed }: BroadcastOptions): Broadcast {
+export function openBroadcast({ url, sound, isHeard = false, log, changed }: BroadcastOptions): Broadcast {
   const worker = new BroadcastWorker();
   const sources = new Map<Source, { number: number; end(): void }>();
   const waiting = new Map<number, (isShown: boolean) => void>();
@@ -37,7 +39,7 @@ export function openBroadcast({ url, sound, log, changed }: BroadcastOptions): B
   };
   worker.onerror = ({ message }) => log.error('A broadcast has failed:', message);
   const sounds = partsOf<AudioData>(sound, WAITING_SOUNDS);
-  tell({ kind: 'open', url, sound: sounds }, sounds);
+  tell({ kind: 'open', url, sound: sounds, isHeard }, sounds);
 
   function follow(source: Source): number {
     const known = sources.get(source);

@@ -7,7 +7,7 @@ export type ComposedLayout = Omit<BroadcastLayout, 'pictures'> & {
 
 /** What the page tells the worker that puts a broadcast together. */
 export type Order =
-  | { kind: 'open'; url: string; sound: ReadableStream<AudioData> }
+  | { kind: 'open'; url: string; sound: ReadableStream<AudioData>; isHeard: boolean }
   | { kind: 'show'; number: number; layout: ComposedLayout }
   /** Without pictures the source is off. */
   | { kind: 'source'; source: number; pictures?: ReadableStream<VideoFrame> }

@@ -14,11 +14,12 @@ const LATE = 100;
 const LONGEST_REST = 1000;
 /** Milliseconds for which the first picture of another size may stand in for those before it. */
 const LONGEST_GAP = 1000;
-/** Pictures that may wait for the encoder, and seconds of them for the network. */
+/** Milliseconds from one picture to the next while words come late: players stop without any, and the words with them. */
+const SLOWEST = 1000;
+/** Pictures that may wait for the encoder. */
 const LONGEST_QUEUE = 2;
-const LONGEST_DELAY = 1;
 /** Milliseconds without a picture after which nobody counts on the next one. */
-const LONGEST_STOP = 3000;
+const LONGEST_STOP = 5000;
 
 /** Up to 1920 × 1080 pixels. */
 const H264 = 'avc1.42E028';
@@ -33,13 +34,13 @@ const start = performance.now();
 const now = () => performance.now() - start;
 
 let sender: Sender;
+let isHeard: boolean;
 let layout: ComposedLayout | undefined;
 let number = 0;
 let isWholeDue = true;
 let lastWhole = 0;
 let lastPicture = 0;
 let timer: ReturnType<typeof setInterval> | undefined;
-let isOnAir = false;
 /** When pictures could last be sent. */
 let lastThrough = 0;
 /** What the page knows. */
@@ -57,11 +58,11 @@ const bytesOf = (source: AllowSharedBufferSource | EncodedVideoChunk | EncodedAu
 };
 
 const tellShown = () => {
-  if (isOnAir && sent) report({ kind: 'shown', number: sent });
+  if (sender.isOnAir && sent) report({ kind: 'shown', number: sent });
 };
 
 function tellAir(): void {
-  const isNow = isOnAir && now() - lastThrough < LONGEST_STOP;
+  const isNow = sender.isOnAir && now() - lastThrough < LONGEST_STOP;
   if (isNow !== isToldOnAir) report({ kind: 'air', isOnAir: (isToldOnAir = isNow) });
 }
 
@@ -91,11 +92,15 @@ let pictures = openPictureEncoder();
 /** Until when there are no more pictures: a slow computer has time for words first. */
 let restEnd = 0;
 
+/** Everything that this computer sends shares its line. It is told again and again while the words that people hear come late. */
+const lateWords = new BroadcastChannel('late words');
+let lateEnd = 0;
+lateWords.onmessage = () => (lateEnd = now() + SLOWEST);
+
 const soundTimes = new SoundTimes();
 const sounds = new AudioEncoder({
   output(chunk, metadata) {
-    // What was said before the stream began comes with its beginning.
-    const time = Math.max(0, soundTimes.said(chunk.timestamp / 1000));
+    const time = soundTimes.said(chunk.timestamp / 1000);
     const header = metadata?.decoderConfig?.description;
     if (header) sender.send(PACKET.SOUND_HEADER, time, bytesOf(header));
     sender.send(PACKET.SOUND, time, bytesOf(chunk));
@@ -144,10 +149,14 @@ function draw(): void {
   const time = now();
   if (time < restEnd) return;
   if (!composition.isNew && !isWholeDue && time - lastPicture < STILL) return;
-  const isBehind = sender.queue > (LONGEST_DELAY * layout!.bitrate * 1000) / 8;
-  if (!isBehind) lastThrough = time;
+  const isLate = sender.isLate(layout!.bitrate);
+  if (!isLate) lastThrough = time;
+  else if (isHeard) lateWords.postMessage(undefined);
   tellAir();
-  if (!sender.isOpen || isBehind || pictures.encodeQueueSize > LONGEST_QUEUE) return;
+  // The server takes no words before a first picture.
+  const isFirst = isWholeDue && !sender.isOnAir;
+  const wait = !isFirst && (isLate || time < lateEnd) ? (isHeard ? SLOWEST : Infinity) : 0;
+  if (!sender.isOpen || time - lastPicture < wait || pictures.encodeQueueSize > LONGEST_QUEUE) return;
   const keyFrame = isWholeDue || time - lastWhole >= WHOLE_PICTURES;
   if (keyFrame) lastWhole = time;
   isWholeDue = false;
@@ -159,18 +168,15 @@ function draw(): void {
 
 page.onmessage = ({ data }: MessageEvent<Order>) => {
   if (data.kind === 'open') {
+    ({ isHeard } = data);
     sender = new Sender(data.url, {
       begins: () => (isWholeDue = true),
       onAir() {
-        isOnAir = true;
         lastThrough = now();
         tellAir();
         tellShown();
       },
-      lost() {
-        isOnAir = false;
-        tellAir();
-      },
+      lost: tellAir,
     });
     listen(data.sound).catch(failed);
   } else if (data.kind === 'show') {

@@ -1,4 +1,4 @@
-import type { CdnLiveInfo } from '../../common/lives';
+import { LIVE_STREAM, type CdnLiveInfo } from '../../common/lives';
 import type { BroadcastOptions } from '../broadcast';
 import type { Broadcast, BroadcastLayout, MediaLogger, Source } from '../types';
 import { LIVE_STREAM_REFUSED, WHOLE, type CdnLiveConverter, type LiveCastResult, type TranscodeOptions } from './types';
@@ -17,6 +17,10 @@ interface StreamOptions extends StreamParts {
   changed(stream: { streamId: number; isOnAir: boolean }): void;
 }
 
+/** Thousand bits a second: more than that can't be heard. Players wait for sound with a shared screen, too, but nobody hears it. */
+const MOST_SOUND = 64;
+const UNHEARD = 8;
+
 /** Encoders take even sizes only. Students tell layouts apart by the width, which is always even. */
 const even = (size: number) => Math.max(2, 2 * Math.floor(size / 2));
 
@@ -28,7 +32,7 @@ function layoutOf({ audioOptions, videoOptions }: TranscodeOptions, sourceOf: (u
     background: `#${canvas.color.toString(16).padStart(6, '0')}`,
     frameRate,
     bitrate,
-    soundBitrate: audioOptions.bitrate,
+    soundBitrate: Math.min(audioOptions.bitrate, MOST_SOUND),
     pictures: layout
       .toSorted((a, b) => a.region.zIndex - b.region.zIndex)
       .map(({ rtcStreamUid, placeholderImageUrl, region: { xPos, yPos, width, height, renderMode } }) => ({
@@ -75,9 +79,13 @@ export class Streams {
       // Another layout may have come meanwhile.
       running = this.#running.get(streamId);
     }
-    const broadcast = running ?? openBroadcast({ url, sound: sound(), log, changed: (isOnAir) => changed({ streamId, isOnAir }) });
+    const isHeard = streamId === LIVE_STREAM.CAMERA;
+    const broadcast =
+      running ?? openBroadcast({ url, sound: sound(), isHeard, log, changed: (isOnAir) => changed({ streamId, isOnAir }) });
     this.#running.set(streamId, broadcast);
-    if (await broadcast.show(layoutOf(transcodeOptions, sourceOf))) return DONE;
+    const layout = layoutOf(transcodeOptions, sourceOf);
+    if (streamId === LIVE_STREAM.SCREEN) layout.soundBitrate = UNHEARD;
+    if (await broadcast.show(layout)) return DONE;
     // One that has been on air comes back by itself.
     if (!running && this.#running.get(streamId) === broadcast) {
       this.#running.delete(streamId);
