@@ -56,6 +56,18 @@ test('what is pressed for a course is over for whoever opens another one, or wri
   expect(await dialogs(lena)).toHaveLength(1);
   await lena.click('button', 'CANCEL');
 
+  // The new course's form stays one.
+  late(`${SCHOOL}/series/`);
+  await choose(lena, '.course-info header button', 'Edit course');
+  await choose(lena, '.list-search button', 'Create course');
+  await clickOn(lena.main, '.desk-form .el-radio:nth-of-type(2)');
+  await lena.main.waitForSelector('.course-info header button[aria-busy=false]');
+  await (await lena.see('textbox', 'Course name')).type('Checkers');
+  await lena.click('button', 'CREATE');
+  await lena.see('heading', 'Checkers');
+  await lena.see('link', `Go ID: ${go!.displayId}`);
+  await lena.closeDialog();
+
   late(`${SCHOOL}/teacher`);
   await choose(lena, '.course-info header button', 'Delete course');
   late(`${SCHOOL}/series/by_display`);
@@ -80,7 +92,10 @@ test('a lesson has the rights of its own course, and whoever has deleted it and 
   await lead(lena, `/desk/classroom/chapter/${lesson.id}`);
   await lena.see('button', 'START LESSON');
 
-  await choose(lena, '.chapter-info header :nth-child(3) button', 'Delete');
+  const menu = '.chapter-info header :nth-child(3) button';
+  await choose(lena, menu, 'Edit');
+  await choose(lena, menu, 'Delete');
+  await lena.main.waitForSelector(`${menu}[aria-busy=false]`);
   late(`${SCHOOL}/section/`);
   await lena.click('button', 'DELETE');
   await lena.click('button', 'CANCEL');

@@ -1,4 +1,5 @@
 import { inject, type InjectionKey } from 'vue';
+import { turns } from '@/common/turns';
 import { scopedLogger } from '@/framework/renderer';
 import { usePageTurns } from '@/ui/pageTurns';
 import type { ClassroomEvents } from '../../server/eventBus';
@@ -19,6 +20,8 @@ export const TEACHER_GATE: InjectionKey<Gate> = Symbol('teacher gate');
 export const TUTOR_PAGE: InjectionKey<(page: SettleInPage, isOver?: boolean) => void> = Symbol('tutor page');
 
 const log = scopedLogger('teacherGate', 'desk');
+/** Of presses in several parts of a page only the last one counts, too. */
+const press = turns();
 
 /**
  * For what only tutors may do with courses and classes: the others are led through the gate. `resume` is the event that goes
@@ -29,7 +32,8 @@ export function useTeacherGate() {
   const enter = inject(TEACHER_GATE)!;
   const begin = usePageTurns();
   return async (work: (teacher: Teacher, isCurrent: () => boolean) => unknown, resume?: keyof ClassroomEvents): Promise<void> => {
-    const isCurrent = begin();
+    const [isHere, isLast] = [begin(), press()];
+    const isCurrent = () => isHere() && isLast();
     let teacher: Teacher;
     try {
       teacher = await enter(isCurrent);
