@@ -7,7 +7,8 @@ import type { Proxy } from './types';
 
 /** Milliseconds. */
 const LONGEST_LOAD = 10_000;
-const PATIENCE = 2_000;
+/** With the first worker; busy computers take seconds to start one, so the next ones get more. */
+const PATIENCE = 5_000;
 
 const MANIFEST = {
   ...EXTENSION,
@@ -42,6 +43,9 @@ const USE = `async function (singleProxy, authCredentials) {
  */
 export class BrowserProxy {
   #worker?: Promise<Session>;
+  /** The workers that were asked so far. */
+  readonly #asked = new Set<string>();
+  #chosen: Promise<Proxy | undefined> = Promise.resolve(undefined);
   #used: Promise<void> = Promise.resolve();
 
   constructor(
@@ -57,13 +61,19 @@ export class BrowserProxy {
     return this.#used.catch(() => undefined);
   }
 
+  /** Settles when new connections go the way that was chosen last. Fails if it can't be had, also when tried once more. */
+  async ready(): Promise<void> {
+    await this.#used.catch(() => this.use(this.#chosen));
+  }
+
   /** Without a proxy the browser goes as the system says. */
   use(proxy: Promise<Proxy | undefined>): Promise<void> {
+    this.#chosen = proxy;
     return (this.#used = this.settled.then(async () => this.#lead(await proxy)));
   }
 
   async #lead(proxy?: Proxy): Promise<void> {
-    if (!proxy) return this.#worker && this.#tell();
+    if (!proxy) return this.#asked.size ? this.#tell() : undefined;
     const { protocol, hostname, port } = new URL(proxy.address);
     const scheme = protocol.slice(0, -1);
     const server = { scheme, host: hostname, port: Number(port) || (scheme === 'https' ? 443 : 80) };
@@ -73,11 +83,11 @@ export class BrowserProxy {
   /** Now and then a worker that has just started never answers. Another one does. */
   async #tell(...values: unknown[]): Promise<void> {
     let cause: unknown;
-    for (let tries = 0; tries < 3; tries++) {
+    for (let tries = 1; tries <= 3; tries++) {
       try {
         const worker = await (this.#worker ??= this.#load());
         const answer = worker.call(USE, ...values).then(() => true);
-        if (await Promise.race([answer, delay(PATIENCE, false, { ref: false })])) return;
+        if (await Promise.race([answer, delay(tries * PATIENCE, false, { ref: false })])) return;
       } catch (error) {
         cause = error;
       }
@@ -94,11 +104,16 @@ export class BrowserProxy {
     const { id } = await browser.send('Extensions.loadUnpacked', { path: this.folder });
     for (const deadline = Date.now() + 10_000; Date.now() < deadline; await delay(20)) {
       const { targetInfos } = await browser.send('Target.getTargets', { filter: [{ type: 'service_worker' }] });
-      const worker = targetInfos.find(({ url }) => url.startsWith(`chrome-extension://${id}/`));
+      // One of before may still be there and answer, but what it is told later has no effect.
+      const worker = targetInfos.find(({ url, targetId }) => url.startsWith(`chrome-extension://${id}/`) && !this.#asked.has(targetId));
       if (!worker) continue;
+      this.#asked.add(worker.targetId);
       // It stays awake while somebody is attached.
       const { sessionId } = await browser.send('Target.attachToTarget', { targetId: worker.targetId, flatten: true });
-      return this.devtools.session(sessionId);
+      const session = this.devtools.session(sessionId);
+      // What it was asked is never answered then.
+      session.on('Inspector.targetCrashed', () => this.devtools.endSession(sessionId, 'the worker has ended'));
+      return session;
     }
     throw new Error('The extension for the proxy does not start.');
   }

@@ -453,7 +453,7 @@ describe('strangers', () => {
   });
 });
 
-test('embedded pages come over the proxy that was named last, with its password, and without one as the system says', async () => {
+test('embedded pages come over the proxy that was named last, with its password, without one as the system says, and else not at all', async () => {
   const asked: unknown[] = [];
   const proxy = createServer()
     .on('connect', ({ url, headers }, socket) => {
@@ -477,6 +477,11 @@ test('embedded pages come over the proxy that was named last, with its password,
   expect(asked).toContainEqual(['elsewhere.example:443', `Basic ${btoa('lena:right')}`]);
 
   asked.length = 0;
+  void runtime.useProxy(Promise.reject(new Error('No address')));
+  await expect(load()).rejects.toThrow('No address');
+  const { browser } = runtime['browser'].devtools;
+  const { targetInfos } = await browser.send('Target.getTargets', { filter: [{ type: 'service_worker' }] });
+  for (const { targetId } of targetInfos) await browser.send('Target.closeTarget', { targetId });
   void runtime.useProxy(Promise.resolve(undefined));
   await load();
   expect(asked).toEqual([]);

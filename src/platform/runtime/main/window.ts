@@ -33,7 +33,7 @@ export interface WindowHost {
   /** Scheme, host and port of the application's pages. */
   origin: string;
   downloads: Downloads;
-  proxy: Pick<BrowserProxy, 'settled'>;
+  proxy: Pick<BrowserProxy, 'ready'>;
   /** The system draws a frame around every window, wanted or not. */
   keepsFrames: boolean;
   /** What only the desktop can do; absent where there is none. */
@@ -427,7 +427,7 @@ export class BrowserWindow implements AppWindow {
   }
 
   async openFrame(options: FrameOptions): Promise<Frame> {
-    await this.host.proxy.settled;
+    await this.host.proxy.ready();
     this.#frames ??= new Frames(this.#openSession(), this.host.log);
     return this.#frames.open(options);
   }
