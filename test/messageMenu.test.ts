@@ -41,6 +41,14 @@ test('a message is copied, taken back on both sides, and deleted on one', async 
   await eventually(async () => expect((await tips(lena)).at(-1)).toMatch('You recalled a message'));
   expect(await typed(lena)).toBe('3rd');
   network.delay = 0;
+  // Whoever closes a dialog after a look goes on behind their own words.
+  await (await lena.main.$('.message-bubble'))!.click({ button: 'right' });
+  await lena.click('menuitem', 'Forward');
+  await lena.main.waitForSelector('.people-picker input:focus');
+  await lena.main.keyboard.press('Escape');
+  await eventually(async () => expect(await typed(lena)).toBe('3rd'));
+  await lena.main.keyboard.type(' and last');
+  expect(await typed(lena)).toBe('3rd and last');
   // Nothing changes under the hand of who has the menu open.
   const row = await omar.main.waitForSelector('::-p-text(Lena Brook recalled a message)');
   expect(await row!.evaluate((line) => line.closest('[role="log"]'))).toBeNull();

@@ -72,9 +72,15 @@ export function createWritingBox(box: Readonly<ShallowRef<HTMLElement | null>>, 
     /** The focus leaves; answers where it was. */
     keepCaret(): Range | undefined {
       const selection = getSelection();
-      return (caret = selection?.rangeCount ? selection.getRangeAt(0).cloneRange() : undefined);
+      const isHere = selection?.rangeCount && box.value!.contains(selection.anchorNode);
+      return (caret = isHere ? selection.getRangeAt(0).cloneRange() : undefined);
     },
-    forgetCaret: () => void (caret = undefined),
+    /** The focus is back. A field that had it meanwhile has taken the caret along; a click chooses its own place after this. */
+    restoreCaret(): void {
+      const selection = getSelection();
+      if (caret && selection?.isCollapsed) selection.collapse(caret.endContainer, caret.endOffset);
+      caret = undefined;
+    },
     get caret() {
       return caret;
     },
