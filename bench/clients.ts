@@ -17,7 +17,7 @@ export class Clients {
     try {
       await use(clients);
     } finally {
-      await clients.stop();
+      for (const client of clients.#started) await client.stop();
       await clients.#service?.close();
       await rm(clients.folder, { recursive: true, force: true, maxRetries: 10, retryDelay: 100 });
     }
@@ -34,10 +34,5 @@ export class Clients {
     const client = await Client.start({ service: this.#service!.address, userData: join(this.folder, name), env });
     this.#started.push(client);
     return client;
-  }
-
-  /** Ends all clients; the service goes on. */
-  async stop(): Promise<void> {
-    for (const client of this.#started.splice(0)) await client.stop();
   }
 }

@@ -2,6 +2,7 @@ import { setTimeout as delay } from 'node:timers/promises';
 import { launch, type Browser, type Page } from 'puppeteer-core';
 import { READY_MADE_PASSWORD } from '../service/record';
 import { testClient } from '../service/testing';
+import type { Client } from '../test/support/client';
 import { newMeeting } from '../test/support/meetingRoom';
 import { enter, isIn } from '../test/support/signIn';
 import { testBrowser } from '../test/support/testDevices';
@@ -25,28 +26,30 @@ export async function run(print: Print): Promise<void> {
     const program = testBrowser(clients.folder, { colour: [200, 60, 60], tone: 500 });
     const { address } = await clients.serve();
     const value = await timeOfMeeting(clients, address, program);
-    await clients.stop();
     const baseline = await timeOfBarePage(address, program);
     const against = 'a bare page with the same streams';
     print(compare({ measure: 'a second of a meeting window with four people', value, baseline, unit: 'ms', against, aim: { times: 1.5 } }));
   });
 }
 
+/** The guests stay: a busy computer takes longer for the same, and so it is about as busy beside the bare page. */
 async function timeOfMeeting(clients: Clients, address: string, program: string): Promise<number> {
   await testClient(address).create(...PEOPLE[3], READY_MADE_PASSWORD);
   const open = await newMeeting(address, 'lena', 'omar', 'mei', 'ava');
-  const rooms: Page[] = [];
+  const there: { client: Client; room: Page }[] = [];
   for (const [at, [account, name]] of PEOPLE.entries()) {
     const client = await clients.start(`client-${at}`, { ORVANE_BROWSER: program });
     await enter(client, account);
     await isIn(client, name);
     const room = await open(client, account);
     await room.setViewport(WINDOW);
-    rooms.push(room);
+    there.push({ client, room });
   }
-  const host = rooms[0]!;
-  await host.waitForFunction((people) => document.querySelectorAll('video').length === people, {}, PEOPLE.length);
-  return processorTime(host.browser());
+  const host = there[0]!;
+  await host.room.waitForFunction((people) => document.querySelectorAll('video').length === people, {}, PEOPLE.length);
+  const time = await processorTime(host.room.browser());
+  await host.client.stop();
+  return time;
 }
 
 async function timeOfBarePage(address: string, program: string): Promise<number> {

@@ -22,7 +22,9 @@ function tonesOf({ contrast, lightening, redness }: Beauty): Uint8ClampedArray[]
 function skinAt(red: number, green: number, blue: number): number {
   const cb = -0.169 * red - 0.331 * green + 0.5 * blue;
   const cr = 0.5 * red - 0.419 * green - 0.081 * blue;
-  return Math.min(1, Math.max(0, 2 - Math.hypot((cb + 22) / 16, (cr - 24) / 13)));
+  const [x, y] = [(cb + 22) / 16, (cr - 24) / 13];
+  // `Math.hypot` takes ten times as long.
+  return Math.min(1, Math.max(0, 2 - Math.sqrt(x * x + y * y)));
 }
 
 export class Beautician {

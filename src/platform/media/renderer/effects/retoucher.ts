@@ -15,13 +15,37 @@ function resize(canvas: OffscreenCanvas, width: number, height: number): void {
   if (canvas.width !== width || canvas.height !== height) Object.assign(canvas, { width, height });
 }
 
+/** The image, or an empty one of another size. */
+const fitting = (image: ImageData, width: number, height: number) =>
+  image.width === width && image.height === height ? image : new ImageData(width, height);
+
+/** The colour in the middle of two. */
+const between = (one: number, other: number) => (one & other) + (((one ^ other) >>> 1) & 0x7f7f7f7f);
+
+/** Each pixel is the middle of four neighbours. A canvas takes three times as long. */
+function scale(from: ImageData, to: ImageData): void {
+  const [source, target] = [new Uint32Array(from.data.buffer), new Uint32Array(to.data.buffer)];
+  const [fromWidth, fromHeight, width, height] = [from.width, from.height, to.width, to.height];
+  for (let y = 0, at = 0; y < height; y++) {
+    const row = Math.floor((y * fromHeight) / height) * fromWidth;
+    const next = Math.min(row + fromWidth, (fromHeight - 1) * fromWidth);
+    for (let x = 0; x < width; x++) {
+      const column = Math.floor((x * fromWidth) / width);
+      const beside = Math.min(column + 1, fromWidth - 1);
+      const [above, below] = [between(source[row + column]!, source[row + beside]!), between(source[next + column]!, source[next + beside]!)];
+      target[at++] = between(above, below);
+    }
+  }
+}
+
 /** Changes pictures, one after the other. */
 export class Retoucher {
   readonly #beautician = new Beautician();
-  readonly #original = open(1, 1);
   readonly #picture = open(1, 1);
   readonly #room = open(1, SMALL);
   #findPerson?: ReturnType<typeof loadPersonFinder>;
+  /** As the camera gives it, and in the size in which it is meant to be seen. */
+  #original = new ImageData(1, 1);
   #image = new ImageData(1, 1);
 
   /** What these effects need is there afterwards. */
@@ -51,18 +75,15 @@ export class Retoucher {
     return new VideoFrame(picture.canvas, { timestamp: frame.timestamp });
   }
 
-  /** In the size in which it is meant to be seen: the camera may give another one. */
   async #read(frame: VideoFrame): Promise<ImageData> {
-    const { width, height } = frame.visibleRect!;
-    if (this.#image.width !== width || this.#image.height !== height) this.#image = new ImageData(width, height);
+    const { displayWidth, displayHeight, visibleRect } = frame;
+    this.#original = fitting(this.#original, visibleRect!.width, visibleRect!.height);
     // Drawing the frame itself takes twice as long, and five times the memory.
-    await frame.copyTo(this.#image.data, { format: 'RGBA' });
-    const { canvas } = this.#picture;
-    if (canvas.width === width && canvas.height === height) return this.#image;
-    resize(this.#original.canvas, width, height);
-    this.#original.putImageData(this.#image, 0, 0);
-    this.#picture.drawImage(this.#original.canvas, 0, 0, canvas.width, canvas.height);
-    return this.#picture.getImageData(0, 0, canvas.width, canvas.height);
+    await frame.copyTo(this.#original.data, { format: 'RGBA' });
+    if (this.#original.width === displayWidth && this.#original.height === displayHeight) return this.#original;
+    this.#image = fitting(this.#image, displayWidth, displayHeight);
+    scale(this.#original, this.#image);
+    return this.#image;
   }
 
   #blurRoom(radius: number): OffscreenCanvas {
