@@ -5,8 +5,9 @@ import { clientApiWorld } from '@/common/login/testing';
 import { useClassroomStore } from '../../server/store';
 import { createStudentSignIn } from './studentSignIn';
 
-const { api } = vi.hoisted(() => ({ api: { getLastCallRoll: vi.fn(), respondCallRoll: vi.fn() } }));
+const { api, $alertDialog } = vi.hoisted(() => ({ api: { getLastCallRoll: vi.fn(), respondCallRoll: vi.fn() }, $alertDialog: vi.fn() }));
 vi.mock('../../server/api', () => ({ api }));
+vi.mock('../../components/alertDialog', () => ({ $alertDialog }));
 vi.mock('@/ui/toast', () => ({ toast: () => undefined }));
 // The real one takes a time of its own.
 vi.mock('@/common/sha256', () => ({ sha256: async (text: string) => text }));
@@ -73,4 +74,23 @@ test('an answer that comes after the next sign-in has begun is none to that one'
   expect(signIn.state).toMatchObject({ isOpen: true, isAnswered: false });
   scope.stop();
   expect((await comeIn()).state.isOpen).toBe(true);
+});
+
+test('the question whether to close a sign-in goes with it, and stands in the way of no other', async () => {
+  $alertDialog.mockImplementation(({ signal }: { signal: AbortSignal }) => new Promise((_resolve, reject) => (signal.onabort = reject)));
+  api.getLastCallRoll.mockResolvedValue(running('1'));
+  const signIn = await comeIn();
+  const closed = signIn.close();
+  api.getLastCallRoll.mockResolvedValue(answer({ status: 0 }));
+  useClassroomStore().callRoll = { action: 'START' };
+  await closed;
+  expect(signIn.state.isOpen).toBe(false);
+
+  api.getLastCallRoll.mockResolvedValue(running('2'));
+  useClassroomStore().callRoll = { action: 'START' };
+  await later();
+  const closedAgain = signIn.close();
+  await vi.advanceTimersByTimeAsync(30_000);
+  await closedAgain;
+  expect(signIn.state.isOpen).toBe(false);
 });

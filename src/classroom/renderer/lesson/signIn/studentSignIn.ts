@@ -26,6 +26,8 @@ export function createStudentSignIn() {
   const state = reactive({ isOpen: false, isSending: false, isAnswered: false, studentSeconds: 0 });
   let callRollId = '';
   let timer: ReturnType<typeof setInterval> | undefined;
+  /** For the question whether to close it, which goes with the sign-in. */
+  let hasEnded = new AbortController();
 
   const report = (operation: number, outcome: number = ReportResult.SUCCEED) =>
     classroomReporter.reportCallRoll(store.courseId ?? '', operation, outcome);
@@ -33,6 +35,7 @@ export function createStudentSignIn() {
   function finish(): void {
     clearInterval(timer);
     state.isOpen = false;
+    hasEnded.abort();
   }
   onScopeDispose(finish);
 
@@ -94,15 +97,16 @@ export function createStudentSignIn() {
       if (state.isSending) return;
       state.isOpen = false;
       if (state.isAnswered || state.studentSeconds <= 0) return;
-      const question = { alertText: 'KVT_Liveportal_CallRoll_Text', alertClass: 'alert-noclose-dialog', needCancel: true } as const;
+      const { signal } = (hasEnded = new AbortController());
+      const question = { alertText: 'KVT_Liveportal_CallRoll_Text', alertClass: 'alert-noclose-dialog', needCancel: true, signal } as const;
       const isSure = await $alertDialog({ ...question, alertConfirm: 'KVT_Liveportal_yes', alertCancel: 'KVT_Liveportal_no' }).catch(
         () => false,
       );
       if (isSure) {
         finish();
         report(CallRollOperation.STU_MINIMIZE);
-      } else {
-        state.isOpen = state.studentSeconds > 0;
+      } else if (!signal.aborted) {
+        state.isOpen = true;
       }
     },
   });
