@@ -44,6 +44,7 @@ test('whatever becomes of friends and groups elsewhere, words stay where they we
   await eventually(async () => expect(await conversations(lena)).toEqual(['Choir', 'Band']));
   await write(lena, 'week');
   expect(await typed(lena)).toBeUndefined();
+  expect(await lena.main.$$('text/Something went wrong')).toEqual([]);
   // What was to be written filters no chats, either.
   expect(await conversations(lena)).toEqual(['Choir', 'Band']);
 });

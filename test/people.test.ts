@@ -35,10 +35,10 @@ async function ask(client: Client, account: string, note: string): Promise<void>
 
 test('people find each other, are friends with a chat at once, get names of the user’s own, and part', async () => {
   const [ada, ben] = await Promise.all([newcomer('ada@mail.example', 'Ada Swift'), newcomer('ben', 'Ben Stone')]);
-  await ask(ben, 'ada@mail.example', 'We met at the library');
+  await ask(ben, 'ada@mail.example', 'We met at the library <3');
   await press(ada, 'button', 'Contacts 1');
   await press(ada, 'link', 'New invites 1');
-  await reads(ada.main, 'We met at the library');
+  await reads(ada.main, 'We met at the library <3');
   await press(ada, 'button', 'ACCEPT');
   await reads(ada.main, 'ACCEPTED');
   await eventually(async () => expect(await conversations(ben)).toEqual(['Ada Swift']));

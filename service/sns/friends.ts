@@ -1,4 +1,4 @@
-import { hasRefusedWords } from '../clientApi/nickname';
+import { saysRefusedWords } from '../clientApi/nickname';
 import type { Account } from '../record';
 import { PAGE_SIZE } from '../record/page';
 import { siteOf } from '../record/sites';
@@ -43,7 +43,7 @@ export function friendOperations(requests: FriendRequests): Operations<'IFriend'
     const { id: userId } = call.account;
     const { id, privacyFlags } = other(call, 'frdUID');
     const note = call.text('verifyNote', 50);
-    if (hasRefusedWords(note)) throw new Refusal(RESULT.refusedNote, 'The note has refused words');
+    if (saysRefusedWords(note)) throw new Refusal(RESULT.refusedNote, 'The note has refused words');
     if (friends.are(userId, id)) return { result: ADD.alreadyFriends };
     if (friends.hasBlocked(userId, id) || friends.hasBlocked(id, userId)) return { result: ADD.blocked };
     if (privacyFlags.startsWith('1') && !requests.isWaiting(id, userId)) {

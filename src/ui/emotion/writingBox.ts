@@ -69,10 +69,10 @@ export function createWritingBox(box: Readonly<ShallowRef<HTMLElement | null>>, 
       pasteFrom(event.dataTransfer);
     },
 
-    /** The focus leaves; answers where it was. */
+    /** The focus leaves, maybe because the box itself goes; answers where it was. */
     keepCaret(): Range | undefined {
       const selection = getSelection();
-      const isHere = selection?.rangeCount && box.value!.contains(selection.anchorNode);
+      const isHere = selection?.rangeCount && box.value?.contains(selection.anchorNode);
       return (caret = isHere ? selection.getRangeAt(0).cloneRange() : undefined);
     },
     /** The focus is back. A field that had it meanwhile has taken the caret along; a click chooses its own place after this. */
