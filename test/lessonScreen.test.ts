@@ -20,6 +20,29 @@ async function watches(page: Page): Promise<void> {
   await eventually(async () => expect((await large(page))[1]).toBeGreaterThan(time));
 }
 
+/** The first picture of what a page shares next stays in use, as by a recording on a busy computer. Answers how many others come. */
+async function holdPicture(page: Page): Promise<() => Promise<number>> {
+  await page.evaluate(() => {
+    type Processor = new (options: { track: MediaStreamTrack }) => { readable: ReadableStream<VideoFrame> };
+    const own = window as unknown as { MediaStreamTrackProcessor: Processor; held?: VideoFrame; others: number };
+    own.others = 0;
+    const write = (picture: VideoFrame) => {
+      if (!own.held) return void (own.held = picture);
+      own.others++;
+      picture.close();
+    };
+    const { mediaDevices } = navigator;
+    const capture = mediaDevices.getDisplayMedia.bind(mediaDevices);
+    mediaDevices.getDisplayMedia = async (options) => {
+      const stream = await capture(options);
+      const { readable } = new own.MediaStreamTrackProcessor({ track: stream.getVideoTracks()[0]! });
+      void readable.pipeTo(new WritableStream({ write }));
+      return stream;
+    };
+  });
+  return () => page.evaluate(() => (window as unknown as { others: number }).others);
+}
+
 /** Lets a page's timers run so many times faster. */
 const hurry = (page: Page, factor: number) =>
   page.evaluate((factor) => {
@@ -40,10 +63,12 @@ test("the class sees the tutor's screen, whoever comes late and whoever is on th
   const meisPage = await world.open(mei, 'student', lesson);
   await reads(meisPage, "The tutor isn't sharing anything");
 
+  const others = await holdPicture(tutor);
   await lena.click('button', 'Screen sharing', tutor);
   await tutor.locator('.share-sources label').click();
   await lena.click('button', 'START SHARING', tutor);
   await watches(meisPage);
+  await eventually(async () => expect(await others()).toBeGreaterThan(20));
   const omarsPage = await world.open(omar, 'student', lesson);
   await watches(omarsPage);
 

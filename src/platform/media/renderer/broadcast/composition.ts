@@ -2,6 +2,9 @@ import type { ComposedLayout } from './messages';
 
 type Place = Pick<ComposedLayout['pictures'][0], 'x' | 'y' | 'width' | 'height' | 'isWhole'>;
 
+/** Milliseconds. While two pictures of a device are held, as by two streams, the browser gives no other one to anybody. */
+const LONGEST_HELD = 200;
+
 /** One picture made of several, each of which may come and go. */
 export class Composition {
   readonly #canvas = new OffscreenCanvas(2, 2);
@@ -33,9 +36,20 @@ export class Composition {
     for (;;) {
       const { value, done } = await reader.read();
       if (done) return;
-      if (this.#readers.get(source) === reader) this.#keep(source, value);
-      else value.close();
+      if (this.#readers.get(source) === reader) {
+        this.#keep(source, value);
+        setTimeout(() => this.#giveBack(source, value), LONGEST_HELD);
+      } else value.close();
     }
+  }
+
+  /** Goes on with a copy where no other picture has come. */
+  #giveBack(source: number, picture: VideoFrame): void {
+    if (this.#latest.get(source) !== picture) return;
+    const canvas = new OffscreenCanvas(picture.displayWidth, picture.displayHeight);
+    canvas.getContext('2d', { alpha: false, willReadFrequently: true })!.drawImage(picture, 0, 0);
+    this.#latest.set(source, new VideoFrame(canvas, { timestamp: picture.timestamp }));
+    picture.close();
   }
 
   /** `timestamp`: microseconds. The caller closes the picture. */
