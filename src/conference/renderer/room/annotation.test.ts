@@ -38,6 +38,9 @@ test('while somebody lets the others draw, the picture fills the window and the 
   room.annotation.heed('mouse', null);
   expect(calls.setMouseTransparent).toHaveBeenCalled();
 
+  // Somebody who takes over, too.
+  world.users = [{ ...ANN, shareState: 1 }, RECORD];
+  raise('onUserShare', { result: world.users[0] });
   raise('onEndShareAnnotation');
   expect([room.stage.isFullScreen, windows.hide.mock.lastCall]).toEqual([false, ['band']]);
 });

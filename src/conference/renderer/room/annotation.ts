@@ -155,7 +155,7 @@ export function createAnnotation({ conference, people, windows, sharedPlace, set
       conference.onAnnotationStarted(started);
       conference.onEndShareAnnotation(() => {
         band.value = undefined;
-        if (!people.localUserMediaInfo?.shareState) setFullScreen(false);
+        setFullScreen(false);
       });
     },
   });
