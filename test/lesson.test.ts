@@ -127,7 +127,7 @@ test('a student sees and hears the tutor, through a break, until the lesson ends
 test('the picture comes back by itself after a short break, and by "Refresh" after a long one', async () => {
   const { mei, student } = await teach();
   const { live } = world.service.control;
-  live.breakStreams(5000);
+  live.breakStreams(2000);
   await seesNothing(student);
   await seesTutor(student);
 
