@@ -4,7 +4,7 @@ import { scopedLogger } from '@/framework/main';
 import type { MainModule } from '@/main/application';
 import { openFeatureWindow } from '@/main/featureWindow';
 import { relay } from '@/main/relay';
-import type { AppWindow } from '@/platform/runtime/main';
+import type { AppWindow, Bounds } from '@/platform/runtime/main';
 import { IMAGE_VIEWER_MAIN_EVENTS, IMAGE_VIEWER_RELAYS, type ImageViewerData } from '../common/imageViewer';
 
 const logger = scopedLogger('im-main-index');
@@ -16,13 +16,13 @@ interface Screen {
   height: number;
 }
 
-/** Where the window lies, and its limits, on a screen of this size. */
-export function placesOn({ width, height }: Screen) {
+/** Where the window lies, and its limits, on a screen of this size, whose corner is elsewhere if there are several. */
+export function placesOn({ width, height }: Screen, { x: left, y: top }: Pick<Bounds, 'x' | 'y'> = { x: 0, y: 0 }) {
   const part = (share: number) => ({ width: Math.floor(share * width), height: Math.floor(share * height) });
   const [least, most] = [part(0.2), part(0.8)];
   return {
-    large: { x: Math.floor(0.1 * width), y: Math.floor(0.1 * height), ...most },
-    small: { x: Math.trunc((width - SMALL.width) / 2), y: Math.trunc((height - SMALL.height) / 2), ...SMALL },
+    large: { x: left + Math.floor(0.1 * width), y: top + Math.floor(0.1 * height), ...most },
+    small: { x: left + Math.trunc((width - SMALL.width) / 2), y: top + Math.trunc((height - SMALL.height) / 2), ...SMALL },
     limits: { minWidth: least.width, minHeight: least.height, maxWidth: most.width, maxHeight: most.height },
   };
 }
@@ -36,9 +36,10 @@ const start: MainModule = (app) => {
   let pictures: ImageViewerData;
   let places = placesOn({ width: 0, height: 0 });
 
-  messages.on(IMAGE_VIEWER_MAIN_EVENTS.OPEN, async (_sender, given) => {
+  messages.on(IMAGE_VIEWER_MAIN_EVENTS.OPEN, async ({ window }, given) => {
+    const screen = await window.findScreen();
     pictures = given;
-    places = placesOn(given);
+    places = placesOn(given, screen);
     if (isOpen) {
       viewer?.limitSize(places.limits);
       viewer?.page.send(IMAGE_VIEWER_RELAYS.PICTURES, pictures);

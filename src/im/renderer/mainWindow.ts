@@ -64,7 +64,9 @@ export function startMessaging(registry: Registry): void {
     askForRetry,
     leave: () => void logout(),
     notify: notifyIm,
-    isInFront: () => !document.hidden,
+    // Also behind other programs, and on another of the person's desktops.
+    isShown: () => !document.hidden,
+    isInFront: () => document.hasFocus(),
     async signedInElsewhere(deviceKind) {
       await logout();
       tellSignedInElsewhere(deviceKind);

@@ -24,6 +24,7 @@ let calls: { -readonly [Name in keyof Remote<MessageDatabase>]?: Remote<MessageD
 /** How many messages each call stored. */
 let stored: number[];
 let notices: ChatNotice[];
+let isShown: boolean;
 let isInFront: boolean;
 let removed: string[];
 /** How often the person was told that the database can't be opened, and that the network is broken. */
@@ -33,7 +34,7 @@ beforeEach(async () => {
   world = await socialWorld();
   stateStore().setItem('my.rzp', { imUrl: { trsServerUrl: world.addresses.trsServerUrl } });
   [calls, stored, notices, removed, told] = [{}, [], [], [], { retry: 0, broken: 0 }];
-  isInFront = true;
+  isShown = isInFront = true;
   messaging = new Messaging({
     root: world.root,
     store: world.store,
@@ -53,6 +54,7 @@ beforeEach(async () => {
     askForRetry: async () => ++told.retry < 3,
     leave: () => undefined,
     notify: (notice) => void notices.push(notice),
+    isShown: () => isShown,
     isInFront: () => isInFront,
     signedInElsewhere: () => undefined,
     networkBroken: () => void told.broken++,
@@ -543,7 +545,7 @@ test('a chat says once that it is encrypted, in front of all messages, and its c
   await isLast('hello');
 });
 
-test('news about others in a group is told only to somebody who is not at the window', async () => {
+test('news about others in a group is told only while the window is hidden', async () => {
   const ann = friend('Ann');
   const { groups } = world.record;
   const { id } = groups.create({ name: 'Club', managerId: ann.userId, memberIds: [world.me.id] });
@@ -555,8 +557,9 @@ test('news about others in a group is told only to somebody who is not at the wi
   };
   const aboutMe = 'Ann invited you to join the group';
   await until(() => expect(notices.map(({ content }) => content)).toEqual([aboutMe]));
-  await join('Bo');
   isInFront = false;
+  await join('Bo');
+  isShown = false;
   await join('Cy');
   expect(notices.map(({ content }) => content)).toEqual([aboutMe, 'Ann invited Cy to join the group']);
 });

@@ -38,7 +38,9 @@ export interface MessagingParts
   leave(): void;
   /** Nobody is told any more once the session is over. */
   notify(notice: ChatNotice, over: AbortSignal): void;
-  /** Whether the person sees the window. */
+  /** Whether the window is on the screen, maybe behind others. */
+  isShown(): boolean;
+  /** Whether the person works in it. */
   isInFront(): boolean;
 }
 
@@ -142,7 +144,7 @@ export class Messaging {
   }
 
   #connect(running: Running, { userId, database, social, over }: Pick<Session, 'userId' | 'database' | 'social' | 'over'>): Session {
-    const { files, isInFront, notify, root, store, transfers } = this.parts;
+    const { files, isInFront, isShown, notify, root, store, transfers } = this.parts;
     const during = (work: () => Promise<unknown>) => void (over.aborted || quietly(work()));
     const mcode = new Mcode(() => sdk.getMCode());
     const sdk: IMSDK = new IMSDK({
@@ -171,7 +173,7 @@ export class Messaging {
       session,
       store,
       arrived(arrivals) {
-        const notice = noticeOf(arrivals, store, isInFront());
+        const notice = noticeOf(arrivals, store, isShown(), isInFront());
         if (notice) notify(notice, over);
         for (const arrival of arrivals) {
           during(() => store.tipArrival(arrival));

@@ -14,12 +14,12 @@ export interface ChatNotice {
 
 /**
  * The notice about what has come: one for the newest message, unless the person sees it anyway. What happens to others in
- * a group is worth one only to somebody who isn't at the window.
+ * a group is worth one only while the window is hidden.
  */
-export function noticeOf(arrivals: readonly Arrival[], store: ImsnsStore, isInFront: boolean): ChatNotice | undefined {
+export function noticeOf(arrivals: readonly Arrival[], store: ImsnsStore, isShown: boolean, isInFront: boolean): ChatNotice | undefined {
   const newest = arrivals.findLast(
     ({ conversationId, isOwn, isAboutOthers }) =>
-      !isOwn && !(isInFront && (isAboutOthers || conversationId === store.currentChatId)),
+      !isOwn && !(isAboutOthers ? isShown : isInFront && conversationId === store.currentChatId),
   );
   const conversation = newest && store.conversationOf(newest.conversationId);
   if (!conversation) return undefined;

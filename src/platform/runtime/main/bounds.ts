@@ -38,6 +38,13 @@ export function placeOn(screen: Bounds, wanted: Size & Partial<Bounds>): Bounds 
   };
 }
 
+/** Whether a person finds a window: at least a quarter of it is on the screen, as while it is dragged from another one. */
+export function isInSight(screen: Bounds, { x, y, width, height }: Bounds): boolean {
+  const across = Math.min(x + width, screen.x + screen.width) - Math.max(x, screen.x);
+  const down = Math.min(y + height, screen.y + screen.height) - Math.max(y, screen.y);
+  return across > 0 && down > 0 && 4 * across * down >= width * height;
+}
+
 const EDGES = [
   ['x', 'width', 'minWidth', 'maxWidth'],
   ['y', 'height', 'minHeight', 'maxHeight'],

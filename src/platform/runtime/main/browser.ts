@@ -44,7 +44,8 @@ const PREFERENCES = {
 const FLAGS: readonly (readonly [string, string?])[] = [
   // Also removes the warning bars that some of the others bring.
   ['test-type'],
-  ['class', 'orvane'],
+  // Desktops without a file about the application call it so.
+  ['class', 'Orvane'],
   ['no-first-run'],
   ['no-default-browser-check'],
   ['disable-default-apps'],
@@ -130,6 +131,9 @@ async function isSoon(event: Promise<void>): Promise<boolean> {
   return isIt;
 }
 
+/** A display that is only named, by an earlier session, keeps nobody from Wayland. */
+const hasX11 = () => existsSync(`/tmp/.X11-unix/X${/^:(\d+)/.exec(process.env.DISPLAY ?? '')?.[1]}`);
+
 function needBrowser(): string {
   const program = findBrowser();
   if (!program) throw new Error(browserAdvice());
@@ -174,6 +178,8 @@ export class Browser {
     flags.push(['disable-extensions-except', options.extension], ['enable-unsafe-extension-debugging']);
     // Without a screen the browser takes a very small one.
     if (options.headless) flags.push(['headless', 'new'], ['mute-audio'], ['screen-info', '{1920x1080}']);
+    // On Wayland a page can neither remove its window's frame nor move it; its X11 can.
+    else if (process.platform === 'linux' && hasX11()) flags.push(['ozone-platform', 'x11']);
     if (options.debuggingPort !== undefined) flags.push(['remote-debugging-port', String(options.debuggingPort)]);
     markUsed(options.profile);
     this.#process = spawn(

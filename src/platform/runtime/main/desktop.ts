@@ -8,6 +8,7 @@ const STATES = {
   skipTaskbar: ['_NET_WM_STATE_SKIP_TASKBAR', '_NET_WM_STATE_SKIP_PAGER'],
   fullScreen: ['_NET_WM_STATE_FULLSCREEN'],
   attention: ['_NET_WM_STATE_DEMANDS_ATTENTION'],
+  maximised: ['_NET_WM_STATE_MAXIMIZED_VERT', '_NET_WM_STATE_MAXIMIZED_HORZ'],
 } as const;
 
 export type DesktopState = keyof typeof STATES;
@@ -34,9 +35,15 @@ export class DesktopWindows {
     return undefined;
   }
 
-  setState(id: number, state: DesktopState, on: boolean): void {
+  /** Settles when the window manager hears of it before whatever the browser then asks for. */
+  async setState(id: number, state: DesktopState, on: boolean): Promise<void> {
     const [first, second] = STATES[state];
     this.#ask(id, '_NET_WM_STATE', on ? 1 : 0, this.session.atom(first), second ? this.session.atom(second) : 0, 1);
+    await this.session.read(id, '_NET_WM_STATE');
+  }
+
+  async isFullHeight(id: number): Promise<boolean> {
+    return readWords(await this.session.read(id, '_NET_WM_STATE')).includes(this.session.atom('_NET_WM_STATE_MAXIMIZED_VERT'));
   }
 
   /** The window that has the keyboard. */
@@ -49,8 +56,8 @@ export class DesktopWindows {
   }
 
   removeFrame(id: number): void {
-    // Flags: the third word, "decorations", holds; it names none.
-    this.session.write(id, '_MOTIF_WM_HINTS', '_MOTIF_WM_HINTS', words(2, 0, 0, 0, 0));
+    // Flags: the third word, "decorations", holds; it names none. The browser names them all again when the desktop's theme changes.
+    this.session.keep(id, '_MOTIF_WM_HINTS', '_MOTIF_WM_HINTS', words(2, 0, 0, 0, 0));
   }
 
   refuseKeyboard(id: number): void {

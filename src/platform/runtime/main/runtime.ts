@@ -79,13 +79,14 @@ export class BrowserRuntime implements Runtime {
       return window?.sessionId ? browser.devtools.session(window.sessionId) : undefined;
     };
     this.cookies = new CookieJar(browser.devtools.browser, this.server, page);
+    const windows = async () => (this.#hasDesktop ? this.#findX11() : undefined);
     // With Wayland, X11 sees nothing but its own programs.
-    const session = async () => (this.#hasDesktop && !process.env.WAYLAND_DISPLAY ? this.#findX11() : undefined);
+    const session = async () => (process.env.WAYLAND_DISPLAY ? undefined : windows());
     const ownWindows = async () => {
       const ids = [...this.#windows.values()].map(async (window) => [(await window.desktopId) ?? 0, window.id] as const);
       return new Map(await Promise.all(ids));
     };
-    this.screens = new ComputerScreens({ session, page, ownWindows, origin: () => this.server.origin });
+    this.screens = new ComputerScreens({ session, windows, page, ownWindows, origin: () => this.server.origin });
   }
 
   async start(): Promise<void> {

@@ -5,7 +5,7 @@ import { words, type X11Session } from './x11Session';
 
 /** A desktop with these windows, the front one last, as window managers list them. */
 function desktop(windows: Record<number, { name: string; states?: number[]; type?: number }>) {
-  const atoms = ['_NET_WM_STATE_HIDDEN', '_NET_WM_STATE_SKIP_TASKBAR', '_NET_WM_WINDOW_TYPE_DOCK'];
+  const atoms = ['_NET_WM_STATE_HIDDEN', '_NET_WM_STATE_SKIP_TASKBAR', '_NET_WM_WINDOW_TYPE_DOCK', '_NET_WM_WINDOW_TYPE_DESKTOP'];
   const titles = new Map<number, Buffer>(Object.entries(windows).map(([id, { name }]) => [Number(id), Buffer.from(name)]));
   const session = {
     root: 1,
@@ -25,6 +25,7 @@ function desktop(windows: Record<number, { name: string; states?: number[]; type
   const page = { send: async () => ({ screenInfos: [{ devicePixelRatio: 2 }] }) };
   const screens = new ComputerScreens({
     session: async () => session,
+    windows: async () => session,
     page: () => page as never,
     ownWindows: async () => new Map([[7, 3]]),
     origin: () => '',
@@ -33,7 +34,7 @@ function desktop(windows: Record<number, { name: string; states?: number[]; type
 }
 
 test('windows that can be seen are listed, the front one first, in the size that pages know', async () => {
-  const bars = { 8: { name: 'Bar', states: [2] }, 10: { name: 'Panel', type: 3 } };
+  const bars = { 8: { name: 'Bar', states: [2] }, 10: { name: 'Panel', type: 3 }, 11: { name: 'Wallpaper', type: 4 } };
   const { screens } = desktop({ 5: { name: 'Editor' }, 6: { name: 'Hidden', states: [1] }, 7: { name: 'Orvane' }, 9: { name: '' }, ...bars });
   const place = { x: 50, y: 25, width: 400, height: 300, scale: 2 };
   expect(await screens.listWindows()).toEqual([{ id: 7, name: 'Orvane', windowId: 3, ...place }, { id: 5, name: 'Editor', ...place }]);

@@ -15,11 +15,18 @@ const DRAWING = 150;
 const WHOLE_PIXMAP = 2;
 const ALL_PLANES = 0xffffffff;
 /** Windows that are away, and what belongs to the desktop itself. */
-const LEFT_OUT = ['_NET_WM_STATE_HIDDEN', '_NET_WM_STATE_SKIP_TASKBAR', '_NET_WM_WINDOW_TYPE_DOCK'] as const;
+const LEFT_OUT = [
+  '_NET_WM_STATE_HIDDEN',
+  '_NET_WM_STATE_SKIP_TASKBAR',
+  '_NET_WM_WINDOW_TYPE_DOCK',
+  '_NET_WM_WINDOW_TYPE_DESKTOP',
+] as const;
 
 interface Surroundings {
   /** None where the screens are not X11's. */
   session(): Promise<X11Session | undefined>;
+  /** None where not even the application's own windows are. */
+  windows(): Promise<X11Session | undefined>;
   /** Some page's; none while there is no window. */
   page(): Session | undefined;
   /** The application's own windows, by what the desktop calls them. */
@@ -90,7 +97,7 @@ export class ComputerScreens implements Screens {
   }
 
   async hideNotice(): Promise<void> {
-    const session = await this.surroundings.session();
+    const session = await this.surroundings.windows();
     // In every language it names who captures.
     const notice = session && (await new DesktopWindows(session).find(this.surroundings.origin()));
     if (notice) session.client.UnmapWindow(notice);

@@ -24,11 +24,13 @@ class Panel {
   /** The desktop's notification service; it gives every balloon the number 7, and takes no click for an action without a name. */
   async showBalloons() {
     const texts: string[] = [];
+    const replaced: number[] = [];
     let isClickable = false;
     const notify = {
       in: { app: 's', replaces: 'u', icon: 's', title: 's', text: 's', actions: 'as', hints: 'a{sv}', time: 'i' },
       out: { id: 'u' },
-      handler: ({ text, actions }: { text: string; actions: string[] }) => {
+      handler: ({ replaces, text, actions }: { replaces: number; text: string; actions: string[] }) => {
+        replaced.push(replaces);
         texts.push(text);
         isClickable = Boolean(actions[1]);
         return 7;
@@ -37,11 +39,16 @@ class Panel {
     const service = defineInterface({
       name: 'org.freedesktop.Notifications',
       methods: { Notify: notify },
-      signals: { ActionInvoked: { args: { id: 'u', action: 's' } } },
+      signals: { ActionInvoked: { args: { id: 'u', action: 's' } }, NotificationClosed: { args: { id: 'u', reason: 'u' } } },
     });
     await this.bus.export('/org/freedesktop/Notifications', service);
     await this.bus.ownName(service.name);
-    return { texts, click: (id: number) => isClickable && service.emit.ActionInvoked!(id, 'default') };
+    return {
+      texts,
+      replaced,
+      click: (id: number) => isClickable && service.emit.ActionInvoked!(id, 'default'),
+      expire: (id: number) => service.emit.NotificationClosed!(id, 1),
+    };
   }
 
   item = () => this.bus.proxy(this.items[0]!, '/StatusNotifierItem', { interface: 'org.kde.StatusNotifierItem' });
@@ -142,4 +149,22 @@ it('tells in balloons, whose text is only text, and a click on the newest counts
   balloons.click(7);
   await vi.waitFor(() => expect(click).toHaveBeenCalled());
   expect(click).toHaveBeenCalledOnce();
+});
+
+it('lets a balloon take the place of the one before only while that is there', async () => {
+  const panel = await Panel.start();
+  ends.push(panel.close);
+  const { texts, replaced, expire } = await panel.showBalloons();
+  const tray = await openTray();
+  const tell = async (text: string) => {
+    tray.showBalloon({ title: 'Omar', text, picture: icon });
+    await vi.waitFor(() => expect(texts).toContain(text));
+  };
+  await tell('1');
+  await tell('2');
+  expire(7);
+  // The tray hears of both in this order.
+  await (await panel.item()).Activate(0, 0);
+  await tell('3');
+  expect(replaced).toEqual([0, 7, 0]);
 });

@@ -107,6 +107,10 @@ export class SessionTray implements Tray {
     await hear(NOTIFICATIONS, '/org/freedesktop/Notifications', 'ActionInvoked', ([id]) => {
       if (id === this.#balloon) this.#events.emit('click');
     });
+    // Some desktops show nothing of a balloon that takes the place of one that has gone.
+    await hear(NOTIFICATIONS, '/org/freedesktop/Notifications', 'NotificationClosed', ([id]) => {
+      if (id === this.#balloon) this.#balloon = 0;
+    });
     await this.#register(name);
   }
 

@@ -1,8 +1,9 @@
 import { randomUUID } from 'node:crypto';
+import { setTimeout as delay } from 'node:timers/promises';
 import type { Protocol } from 'devtools-protocol';
 import { Events } from '../common/events';
 import { type Notice, SECRET_PROPERTY, SHOWN_FILES } from '../common/wire';
-import { dragged, fitted, placeOn, soundBounds } from './bounds';
+import { dragged, fitted, isInSight, placeOn, soundBounds } from './bounds';
 import type { BrowserProxy } from './browserProxy';
 import { consoleMessage } from './console';
 import type { DesktopState, DesktopWindows } from './desktop';
@@ -45,6 +46,9 @@ export interface WindowHost {
 
 type WindowState = Protocol.Browser.WindowState;
 
+/** Milliseconds after which a window that isn't minimised won't be. */
+const REFUSAL = 300;
+
 /** The browser lets go of the display when the page is hidden, and for good when it goes. */
 const KEEP_AWAKE = `for (const event of ['DOMContentLoaded', 'visibilitychange']) {
   document.addEventListener(event, () => document.hidden || navigator.wakeLock.request('screen').catch(() => {}));
@@ -55,6 +59,8 @@ const OPEN_POPUP = `function (address, { x, y, width, height }) {
 }`;
 
 const READ_SCREEN = `({
+  x: screenX,
+  y: screenY,
   area: { x: screen.availLeft, y: screen.availTop, width: screen.availWidth, height: screen.availHeight },
   scale: devicePixelRatio,
   width: outerWidth,
@@ -62,14 +68,12 @@ const READ_SCREEN = `({
   bars: outerHeight - innerHeight,
 })`;
 
-/** A window's size, and the screen that it is on. */
-interface OnScreen {
+/** A window's place and size, and the screen that it is on. */
+interface OnScreen extends Bounds {
   /** The screen's part for windows. */
   area: Bounds;
   /** The screen's pixels for one of the page's. */
   scale: number;
-  width: number;
-  height: number;
   /** What the browser takes of the height. */
   bars: number;
 }
@@ -135,6 +139,8 @@ export class BrowserWindow implements AppWindow {
   /** As wished for; those that hold end where the screen does. */
   #limits: SizeLimits;
   #screen: OnScreen | undefined;
+  /** The part for windows of the screen on which the person last had it. */
+  #seenOn = '';
   #isHidden = false;
   #isFocused = false;
   #isDestroyed = false;
@@ -322,13 +328,22 @@ export class BrowserWindow implements AppWindow {
   hide(): void {
     if (this.#isHidden || this.#isDestroyed) return;
     this.#isHidden = true;
-    const minimise = () => {
-      if (this.#isHidden) this.#setState('minimized');
-    };
-    // A window that is minimised first stays in the taskbar of some desktops.
-    if (this.host.desktop) void this.#setDesktopState('skipTaskbar', true).then(minimise);
-    else minimise();
+    if (this.host.desktop) void this.#leaveDesktop();
+    else this.#setState('minimized');
     this.#events.emit('hide');
+  }
+
+  async #leaveDesktop(): Promise<void> {
+    const minimise = () => this.#isHidden && this.#setState('minimized');
+    // A window that is minimised first stays in the taskbar of some desktops.
+    await this.#setDesktopState('skipTaskbar', true);
+    minimise();
+    await delay(REFUSAL);
+    if (!this.#isHidden || (await this.checkMinimised())) return;
+    // Others minimise none that isn't there. It may be a slow one, which does it just now.
+    this.once('minimise', () => this.#isHidden && void this.#setDesktopState('skipTaskbar', true));
+    await this.#setDesktopState('skipTaskbar', false);
+    minimise();
   }
 
   focus(): void {
@@ -423,6 +438,8 @@ export class BrowserWindow implements AppWindow {
   }
 
   flash(on: boolean): void {
+    // GNOME shows a notice of its own for that, in place of the one that tells what has come.
+    if (process.env.XDG_CURRENT_DESKTOP?.includes('GNOME')) return;
     void this.#setDesktopState('attention', on);
   }
 
@@ -545,7 +562,14 @@ export class BrowserWindow implements AppWindow {
         if (parentId !== undefined) desktop.setParent(id, parentId);
       });
     }
-    if (show === false) this.hide();
+    if (show === false) return this.hide();
+    if (this.#openerId) return;
+    // The browser opens the first window almost as high as the screen, and some desktops then hold it at their full height.
+    void this.#wish('maximised', false, async (desktop, id) => {
+      if (!(await desktop.isFullHeight(id))) return;
+      await desktop.setState(id, 'maximised', false);
+      await this.#placeFirst(this.#openSession());
+    });
   }
 
   #setDesktopState(state: DesktopState, on: boolean): Promise<void> {
@@ -584,13 +608,17 @@ export class BrowserWindow implements AppWindow {
   #setState(windowState: WindowState): void {
     if (windowState === 'minimized' && this.#state !== 'minimized') this.#stateBefore = this.#state;
     if (windowState === 'fullscreen' && this.#state !== 'normal') this.#place({ windowState: 'normal' });
-    if (windowState === 'maximized' && this.#state === 'minimized') {
-      // The desktop takes a moment to restore it, and the browser refuses to maximise it before.
-      this.once('restore', () => this.#place({ windowState }));
-      this.#place({ windowState: 'normal' });
-    } else {
-      this.#place({ windowState });
-    }
+    if (windowState === 'maximized') void this.#maximise();
+    else this.#place({ windowState });
+  }
+
+  async #maximise(): Promise<void> {
+    const maximise = () => this.#place({ windowState: 'maximized' });
+    // What was asked of the desktop just before may have come to pass or not, so the browser has to tell.
+    if (!(await this.checkMinimised())) return maximise();
+    // The desktop takes a moment to restore it, and the browser refuses to maximise it before.
+    this.once('restore', maximise);
+    this.#place({ windowState: 'normal' });
   }
 
   get #heldLimits(): SizeLimits {
@@ -611,15 +639,21 @@ export class BrowserWindow implements AppWindow {
   async fit(): Promise<void> {
     if (!this.#session || this.#isDestroyed) return;
     try {
-      const { area, scale, width, height } = (this.#screen = await this.#readScreen(this.#session));
+      const { area, scale, ...place } = (this.#screen = await this.#readScreen(this.#session));
+      const screen = Object.values(area).join();
       await this.#wish('sizes', this.#limits, async (desktop, id) => {
         const [across, down] = this.options.frame === false ? [0, 0] : await desktop.frameOf(id);
         area.width -= across / scale;
         area.height -= down / scale;
         desktop.limitSize(id, this.#heldLimits, scale);
       });
+      const { width, height } = place;
       const isTooLarge = width > area.width || height > area.height;
-      if (isTooLarge && this.#state === 'normal') this.place(placeOn(area, { width, height }));
+      // Some desktops leave a strip of it in sight when the screen that it was on has gone. What isn't in the taskbar may hide.
+      const isLost = !this.options.skipTaskbar && screen !== this.#seenOn && !isInSight(area, place);
+      if (this.#state !== 'normal') return;
+      this.#seenOn = screen;
+      if (isTooLarge || isLost) this.place(placeOn(area, { width, height }));
     } catch {
       // It has closed meanwhile.
     }
@@ -641,6 +675,8 @@ export class BrowserWindow implements AppWindow {
     void this.#frameId()
       .then((windowId) => this.host.browser.send('Browser.setWindowBounds', { windowId, bounds }))
       .then(() => this.#refresh())
+      // The desktop takes its time, and the page may have told of it before the browser knew.
+      .then(() => bounds.windowState && this.#lookAgain())
       .catch((error: unknown) => {
         if (!this.#isDestroyed) this.host.log.warn(`window ${this.id} (${this.kind}):`, error);
       });

@@ -44,6 +44,8 @@ declare module 'x11' {
     wid: number;
     /** Of the pointer's buttons, where one is pressed or released. */
     keycode: number;
+    /** The property that has changed. */
+    atom: number;
     x: number;
     y: number;
   }

@@ -20,9 +20,12 @@ const ATOMS = [
   '_NET_WM_STATE_DEMANDS_ATTENTION',
   '_NET_WM_STATE_FULLSCREEN',
   '_NET_WM_STATE_HIDDEN',
+  '_NET_WM_STATE_MAXIMIZED_HORZ',
+  '_NET_WM_STATE_MAXIMIZED_VERT',
   '_NET_WM_STATE_SKIP_PAGER',
   '_NET_WM_STATE_SKIP_TASKBAR',
   '_NET_WM_WINDOW_TYPE',
+  '_NET_WM_WINDOW_TYPE_DESKTOP',
   '_NET_WM_WINDOW_TYPE_DOCK',
 ] as const;
 
@@ -30,6 +33,8 @@ export type Atom = (typeof ATOMS)[number];
 
 const REPLACE = 0;
 const LONGEST = 2 ** 31 - 1;
+/** Mask of the events that tell of a window's changed properties. */
+const PROPERTY_CHANGE = 0x400000;
 
 export function words(...values: readonly number[]): Buffer {
   const data = Buffer.alloc(4 * values.length);
@@ -52,6 +57,8 @@ export class X11Session {
   readonly root: number;
   /** Bits of a colour. */
   readonly depth: number;
+  /** What is done when a window's property changes, by the numbers of both. */
+  readonly #kept = new Map<string, () => void>();
 
   private constructor(
     { client, screen }: Display,
@@ -64,6 +71,7 @@ export class X11Session {
     client.on('end', ended);
     // Windows close while they are asked; the answers tell so.
     client.on('error', () => {});
+    client.on('event', ({ name, wid, atom }) => name === 'PropertyNotify' && this.#kept.get(`${wid} ${atom}`)?.());
   }
 
   static async open(ended: () => void): Promise<X11Session> {
@@ -101,6 +109,14 @@ export class X11Session {
 
   write(id: number, name: Atom, type: Atom, data: Buffer, unit: 8 | 32 = 32): void {
     this.client.ChangeProperty(REPLACE, id, this.atom(name), this.atom(type), unit, data);
+  }
+
+  /** Writes a property, and again whenever the window's own program has changed it. */
+  keep(id: number, name: Atom, type: Atom, data: Buffer): void {
+    const write = () => this.write(id, name, type, data);
+    this.#kept.set(`${id} ${this.atom(name)}`, () => void this.read(id, name).then((value) => value.equals(data) || write()));
+    this.client.ChangeWindowAttributes(id, { eventMask: PROPERTY_CHANGE });
+    write();
   }
 
   /** One of the desktop's extensions; nothing where it lacks that. */

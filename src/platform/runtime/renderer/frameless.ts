@@ -26,6 +26,8 @@ export function replaceFrame(controller: FramelessWindow): void {
   addEventListener('pointerdown', (event) => {
     if (event.button === 0 && isBar(event.target)) moveWindow(event.target, event, controller);
   });
+  // Like a frame, it leaves the cursor where it is.
+  addEventListener('mousedown', (event) => isBar(event.target) && event.preventDefault());
   addEventListener('dblclick', ({ target }) => isBar(target) && controller.barDoubleClick());
 
   const line = document.createElement('div');
