@@ -1,4 +1,4 @@
-import { codeToEmotion, emotionCodes, emotionPicture } from '@/common/emotion';
+import { codeToEmotion, emotionCodes, emotionPicture, WORD_JOINER } from '@/common/emotion';
 import { keptApart } from '@/langs/placeholders';
 
 const BLOCKS = 'ADDRESS ARTICLE BLOCKQUOTE DIV DL DT DD FOOTER H1 H2 H3 H4 H5 H6 HEADER LI OL P PRE SECTION TABLE TR UL';
@@ -24,7 +24,7 @@ function linesOf(content: Node): { text: string; mentions: { id: string; name: s
     isEnded = false;
     text += more;
   };
-  const plain = (written: string) => written.replaceAll('\u00a0', ' ').replaceAll(MARK, '');
+  const plain = (written: string) => written.replaceAll('\u00a0', ' ').replaceAll(MARK, '').replaceAll(WORD_JOINER, '');
   const visit = (node: Node): void => {
     if (node instanceof Text) {
       if (node.data) write(plain(node.data));

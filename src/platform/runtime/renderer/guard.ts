@@ -33,6 +33,8 @@ function isTextField(target: EventTarget | null): boolean {
 /** Keeps the browser's own keys, menu and drops from the page. The application's listeners still get them all. */
 export function guardPage(): void {
   addEventListener('keydown', (event) => isBrowserKey(event) && event.preventDefault(), { capture: true });
+  // An input method has taken the key. The kit goes by its place on the keyboard: Escape among the words would close the dialog, too.
+  addEventListener('keydown', (event) => (event.isComposing || event.key === 'Process') && event.stopPropagation(), { capture: true });
   // It would enlarge the page.
   addEventListener('wheel', (event) => event.ctrlKey && event.preventDefault(), { capture: true, passive: false });
   addEventListener(
