@@ -41,7 +41,9 @@ export function installModulesHandler(app: Application, modules = MODULES): void
     loading = undefined;
     tell(error.message);
   };
+  // A page that was reloaded needs the answer, too.
   messages.on(MAIN_EVENTS.BEFORE_LOGIN, () => {
-    loading ??= load().then(() => tell(), failed);
+    loading ??= load();
+    void loading.then(() => tell(), failed);
   });
 }

@@ -1,21 +1,18 @@
 import type { Logger } from '@/framework/common/logger';
 
-/**
- * Keeps the mouse's back and forward buttons on the current page: a new entry with the same address stands in front
- * of the step that the browser is about to take.
- */
+/** The mouse's back and forward buttons leave the person on the current page. */
 export function keepMouseFromNavigating(logger: Logger): void {
-  addEventListener('mousedown', ({ button }) => {
-    if (button === 0 || button === 2) return;
-    logger.info('mousedown', button);
-    history.pushState(history.state, '', location.href);
-  });
+  addEventListener('mousedown', ({ button }) => button === 0 || button === 2 || logger.info('mousedown', button));
+  addEventListener('mouseup', (event) => event.button > 2 && event.preventDefault(), { capture: true });
 }
 
-/** Some people press everything twice. The second press isn't for the room around the dialog that the first one has opened. */
+/** Some people press everything twice. The second press closes neither the menu nor the dialog that the first one has opened. */
 export function keepDoubleClicksFromClosing(): void {
   const stop = (event: MouseEvent) => {
-    if (event.detail > 1 && (event.target as Element).matches('.el-overlay-dialog')) event.stopPropagation();
+    const pressed = event.target as Element;
+    if (event.detail < 2 || !(pressed.matches('.el-overlay-dialog') || pressed.closest('[popovertarget], .el-dropdown'))) return;
+    event.preventDefault();
+    event.stopImmediatePropagation();
   };
   addEventListener('click', stop, { capture: true });
 }

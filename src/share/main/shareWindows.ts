@@ -111,6 +111,8 @@ export class ShareWindows {
       window.showInactive();
       if (name === 'bar') void this.runtime.screens.hideNotice();
     });
+    // The person stops sharing by its buttons; without them nobody would know that it goes on.
+    window.on('close', (event) => event.preventDefault());
     window.on('crashed', () => window.destroy());
     window.once('closed', () => this.#open.get(name) === opening && this.#open.delete(name));
     return () => window.destroy();

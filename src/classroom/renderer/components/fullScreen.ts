@@ -2,7 +2,10 @@ import { ref, watch, type Ref } from 'vue';
 
 /** Nothing can be seen beside what fills the screen: whatever asks the person something takes that back first. */
 export async function leaveFullScreen(): Promise<void> {
-  if (document.fullscreenElement) await document.exitFullscreen();
+  if (!document.fullscreenElement) return;
+  await document.exitFullscreen();
+  // Beside what filled the screen nothing could take the focus.
+  [...document.querySelectorAll<HTMLElement>('.el-dialog')].findLast((dialog) => dialog.checkVisibility())?.focus();
 }
 
 /** Lets an element fill the screen, as long as there is something to see in it. */

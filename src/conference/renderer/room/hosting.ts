@@ -6,6 +6,7 @@ import type { Conference } from '@/platform/media/renderer/conference/types';
 import { ConferenceConstants } from '../../common/constants';
 import { useConferenceStore } from '../store';
 import type { Contacts } from './contacts';
+import type { People } from './people';
 import type { Question } from './question';
 import type { Stage } from './stage';
 
@@ -13,6 +14,7 @@ const logger = scopedLogger('hosting', 'conference');
 
 interface Surroundings {
   conference: Conference;
+  people: People;
   contacts: Contacts;
   question: Question;
   stage: Stage;
@@ -22,7 +24,7 @@ interface Surroundings {
 }
 
 /** What the host can do. What comes of it the server tells everybody. */
-export function createHosting({ conference, contacts, question, stage, checkNetShowTips, toast }: Surroundings) {
+export function createHosting({ conference, people, contacts, question, stage, checkNetShowTips, toast }: Surroundings) {
   const store = useConferenceStore();
   /** Who is to speak in somebody else's place, while the host chooses whose. */
   const targetUser = shallowRef<UserMediaInfo>();
@@ -79,7 +81,8 @@ export function createHosting({ conference, contacts, question, stage, checkNetS
     async replaceSpeaker(speaker: UserMediaInfo): Promise<void> {
       const target = targetUser.value!;
       isShowReplaceSpeakerWin.value = false;
-      if (await setRight(speaker, 0)) {
+      // Whoever loses the right is silent and unseen, even if they get it back: nobody does for somebody who has left.
+      if (people.find(target) && (await setRight(speaker, 0))) {
         if (await setRight(target, 1)) {
           toast(i18n.t('CONFERENCE_MODULE.CONF_HAVE_VOICE', [contacts.nameOf(target)]));
           return;

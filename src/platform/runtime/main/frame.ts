@@ -1,5 +1,6 @@
 import type { Protocol } from 'devtools-protocol';
 import { Allowance } from '../common/allowance';
+import { isBrowserKey } from '../common/browserKeys';
 import { Events } from '../common/events';
 import { consoleMessage } from './console';
 import type { Session } from './devtools';
@@ -24,6 +25,14 @@ const PLACE_ELEMENT = `function (title, sandbox, top, inside) {
     : { position: 'fixed', inset: top + 'px 0 0', height: 'calc(100% - ' + top + 'px)' };
   Object.assign(this.style, place);
   (inside ? document.getElementById(inside) : document.body).appendChild(this);
+}`;
+
+/** Keys and mouse buttons by which the browser would leave the page, or load the whole window anew. The frame hears them alone. */
+const GUARD = `{
+  const isBrowserKey = ${isBrowserKey.toString()};
+  addEventListener('keydown', (event) => isBrowserKey(event) && event.preventDefault(), { capture: true });
+  addEventListener('mouseup', (event) => event.button > 2 && event.preventDefault(), { capture: true });
+  addEventListener('wheel', (event) => event.ctrlKey && event.preventDefault(), { capture: true, passive: false });
 }`;
 
 /** Runs in each page of the frame before the page's own scripts, and gives it the bridge. */
@@ -162,6 +171,7 @@ class BrowserFrame implements Frame {
     session.post('Page.enable');
     session.post('Runtime.enable');
     new FrameAccess(session, (frameId) => frameId === this.id).open();
+    session.post('Page.addScriptToEvaluateOnNewDocument', { source: GUARD, runImmediately: true });
     const { bridge, userAgent } = this.options;
     if (userAgent) session.post('Network.setUserAgentOverride', { userAgent });
     if (!bridge) return;
