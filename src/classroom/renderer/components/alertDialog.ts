@@ -41,6 +41,8 @@ export function $alertDialog(options: AlertOptions): Promise<'confirm'> {
         else reject(answer);
       },
       onClosed() {
+        // The kit tells of its own close control and of Escape only after this.
+        reject('cancel');
         app.unmount();
         place.remove();
       },

@@ -13,7 +13,7 @@ vi.mock('@/platform/runtime/renderer', () => ({
   runtime: { send: (_channel: unknown, record: string) => opened.push(JSON.parse(record)), on: () => () => undefined },
 }));
 vi.mock('@/ui/toast', () => ({ toast: () => undefined }));
-vi.mock('../server/api', () => ({ api: { joinSection } }));
+vi.mock('../server/api', () => ({ api: { joinSection, getSection: async () => ({ result: { resultCode: 1 } }) } }));
 
 const inMinutes = (minutes: number) => new Date(Date.now() + minutes * 60_000).toISOString();
 const today: DeskScheduleItem = { text: 'Drawing', belongTo: 'Art', startTime: inMinutes(0), endTime: inMinutes(45) };

@@ -8,7 +8,7 @@ import { LESSON_STATUS, RESULT_CODE, type SectionInfo, type SeriesInfo } from '.
 import { api } from '../server/api';
 import { classroomEventBus } from '../server/eventBus';
 import { useClassroomStore } from '../server/store';
-import { isBeforeEntry, isEnterClassEarly, isInOtherChannel } from './mayOpen';
+import { earlyEntry, isBeforeEntry, isEarly, isEnterClassEarly, isInOtherChannel } from './mayOpen';
 import type { DeskScheduleItem } from './tab/deskLayout';
 
 declare module '../server/eventBus' {
@@ -32,11 +32,26 @@ export const isOpening = ({ id }: Pick<SectionInfo, 'id'>) => isTryLive() && wan
 
 const open = (record: CourseRecord) => runtime.send(CLASSROOM_MAIN_EVENTS.OPEN, JSON.stringify(record));
 
-/** Opens one of today's lessons. */
-export function openGoClass(lesson: DeskScheduleItem): void {
-  if (isTryLive() || isInOtherChannel() || isBeforeEntry(lesson.startTime, lesson.earlyEnterMaxTime)) return;
+const begin = (id: string | undefined) => {
   setTryLive(true);
-  wanted.value = lesson.id;
+  wanted.value = id;
+};
+
+/** For one that seems too early: it may have been moved since the page was opened. Nothing if the person is in a meeting by then. */
+async function asItIsNow<Known extends { id?: string; startTime: string | number }>(lesson: Known): Promise<Known | undefined> {
+  begin(lesson.id);
+  const answer = await api.getSection(lesson.id!).catch(() => undefined);
+  setTryLive(false);
+  if (isInOtherChannel()) return undefined;
+  return answer?.result.resultCode === RESULT_CODE.OK ? { ...lesson, startTime: answer.data.startTime } : lesson;
+}
+
+/** Opens one of today's lessons. */
+export async function openGoClass(known: DeskScheduleItem): Promise<void> {
+  if (isTryLive() || isInOtherChannel()) return;
+  const lesson = isEarly(known.startTime, known.earlyEnterMaxTime || Infinity) ? await asItIsNow(known) : known;
+  if (!lesson || isBeforeEntry(lesson.startTime, lesson.earlyEnterMaxTime)) return;
+  begin(lesson.id);
   open(lesson);
 }
 
@@ -48,12 +63,13 @@ export function beginLabel({ status }: Pick<SectionInfo, 'status'>, isOwn: boole
 
 /** Opens a lesson of a course. Who doesn't teach it joins it first, so that a full one opens no window. */
 export async function handleBeginClass(
-  section: SectionInfo,
+  known: SectionInfo,
   { role, type, displayId }: Pick<SeriesInfo, 'role' | 'type' | 'displayId'>,
 ): Promise<void> {
-  if (isInOtherChannel() || isEnterClassEarly(section.startTime) || isTryLive()) return;
-  setTryLive(true);
-  wanted.value = section.id;
+  if (isInOtherChannel() || isTryLive()) return;
+  const section = isEarly(known.startTime, earlyEntry()) ? await asItIsNow(known) : known;
+  if (!section || isEnterClassEarly(section.startTime)) return;
+  begin(section.id);
   // Meanwhile the person may have gone to a meeting.
   if (role !== 'creator' && (!(await hasJoined(section.id)) || isInOtherChannel())) return setTryLive(false);
   open({ ...section, role: role === 'creator' ? role : 'student', type, displayId });

@@ -22,13 +22,16 @@ export function isInOtherChannel(): boolean {
   return true;
 }
 
-const isEarly = (startTime: string | number, minutes: number, now = Date.now()) =>
+export const isEarly = (startTime: string | number, minutes: number, now = Date.now()) =>
   new Date(startTime).getTime() - now > minutes * MINUTE;
+
+/** Minutes before their start from which lessons are open; at any time while that isn't known. */
+export const earlyEntry = () => configStore().getItem('my.classroomCommonConfig')?.earlyEnterMaxTime ?? Infinity;
 
 /** True when it is too early for a lesson that starts then; the person is told from when on it is open. */
 export function isEnterClassEarly(startTime: string | number): boolean {
-  const minutes = configStore().getItem('my.classroomCommonConfig')?.earlyEnterMaxTime;
-  if (minutes === undefined || !isEarly(startTime, minutes)) return false;
+  const minutes = earlyEntry();
+  if (!isEarly(startTime, minutes)) return false;
   toast(selectPluralMessage('KVT_Teacher_CurrentTimeNotInBeginClassTime', [minutes]));
   return true;
 }

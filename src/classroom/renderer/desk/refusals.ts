@@ -3,6 +3,7 @@ import { eventBus } from '@/framework/renderer';
 import { i18n } from '@/langs';
 import { CLASS_CODE, RESULT_CODE, type Answer } from '../../common/records';
 import { tellError, tellOffline } from '../components/tell';
+import { classroomEventBus } from '../server/eventBus';
 import { TUTOR_PAGE } from './home/teacherGate';
 
 /**
@@ -55,6 +56,8 @@ export function useRefusals(name: () => string, limit: string) {
       nameError.value = '';
       void nextTick(() => (nameError.value = i18n.t('KVT_Liveportal_Invalid_Name')));
     } else if (LIMITS.includes(code)) tellError(limit);
+    // The open page finds it out, too, and says so.
+    else if (code === RESULT_CODE.COURSE_GONE) classroomEventBus.emit('refresh-course-info');
     else if (!isTutorRefusal(code)) {
       if (answer) tellError(other);
       else tellOffline();

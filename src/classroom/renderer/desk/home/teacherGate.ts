@@ -20,8 +20,8 @@ export const TEACHER_GATE: InjectionKey<Gate> = Symbol('teacher gate');
 export const TUTOR_PAGE: InjectionKey<(page: SettleInPage, isOver?: boolean) => void> = Symbol('tutor page');
 
 const log = scopedLogger('teacherGate', 'desk');
-/** Of presses in several parts of a page only the last one counts, too. */
-const press = turns();
+/** Of presses in several parts of a page only the last one counts, too. Whoever goes to a search gives it up. */
+export const press = turns();
 
 /**
  * For what only tutors may do with courses and classes: the others are led through the gate. `resume` is the event that goes

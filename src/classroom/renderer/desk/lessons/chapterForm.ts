@@ -18,6 +18,11 @@ export function formOf({ name, startTime, endTime, recordPlayback }: SectionPlan
 
 /** In UTC. The computer's clocks show the form's times on its day; `planned`: what the lesson was until now. */
 export function plannedIn({ liveName, liveDate, startTime, endTime, playBack }: ChapterForm, planned?: SectionPlan): SectionPlan {
+  const known = planned && formOf(planned);
+  // It may go on after midnight here, which the form can't say.
+  if (known && known.liveDate === liveDate && known.startTime === startTime && known.endTime === endTime) {
+    return { name: liveName, startTime: planned.startTime, endTime: planned.endTime, recordPlayback: playBack };
+  }
   const timeOf = (time: string, known = '') => new Date(whenClocksShow(liveDate, time, Date.parse(known))).toISOString().replace('.000', '');
   return {
     name: liveName,
