@@ -129,7 +129,8 @@ if (!isInstalled() || !isBuilt()) {
     process.off('exit', leave);
     leave();
   } catch (error) {
-    fail(`Orvane can't be prepared in this folder: ${error.message}`);
+    const advice = error.code === 'EACCES' ? '. Whoever owns it has to start Orvane first, also after each update; or take a clone of your own.' : '';
+    fail(`Orvane can't be prepared in this folder: ${error.message}${advice}`);
   }
 }
 

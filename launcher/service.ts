@@ -12,6 +12,16 @@ import { fail, root } from './process';
 /** Where our own service keeps its data. */
 const folder = process.env.ORVANE_SERVICE_DATA ?? join(root, '.cache/service');
 
+/** The next start, with what this one was told of the service besides. */
+const startWith = (choice: Record<string, string | number>) => {
+  const told = Object.entries(process.env).filter(([name, value]) => /^ORVANE_SERVICE_(DATA|PORT)$/.test(name) && value);
+  const all = Object.entries({ ...Object.fromEntries(told.map(([name, value]) => [name, `"${value}"`])), ...choice });
+  return `${all.map(([name, value]) => `${name}=${value}`).join(' ')} npm start`;
+};
+
+/** For those who share the computer. */
+const JOIN = 'Or join the Orvane of somebody else on this computer, if you trust them: ORVANE_TUNNEL=1 npm start';
+
 /** Milliseconds in which a service has to answer that was just started. */
 const PATIENCE = 10_000;
 
@@ -53,7 +63,8 @@ async function enterOwn(port: number, again = false): Promise<Place> {
   try {
     closeFolder(folder);
   } catch (error) {
-    fail(`The local service can't keep its data: ${(error as Error).message}. Choose another folder: ORVANE_SERVICE_DATA=FOLDER npm start`);
+    const advice = `Choose another folder: ${startWith({ ORVANE_SERVICE_DATA: '~/orvane-service' })}`;
+    fail(`The local service can't keep its data: ${(error as Error).message}. ${advice}\n${JOIN}`);
   }
   let log: string | undefined;
   let since = Date.now();
@@ -69,7 +80,7 @@ async function enterOwn(port: number, again = false): Promise<Place> {
     if (isSilent && isLate && log) fail(`The local service did not start. ${log} says why.`);
     // Silence alone is no reason to end a client: a service that has crashed may take its time.
     if (!isSilent || (isLate && !again)) {
-      const advice = again ? 'The client has ended, so that it tells nothing there.' : 'Choose a free one: ORVANE_SERVICE_PORT=18740 npm start';
+      const advice = again ? 'The client has ended, so that it tells nothing there.' : `Choose a free one: ${startWith({ ORVANE_SERVICE_PORT: port + 10 })}\n${JOIN}`;
       fail(`Port ${port} is taken by another program, or by the service of another Orvane. ${advice}`);
     }
     await delay(100);

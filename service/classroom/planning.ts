@@ -1,4 +1,5 @@
 import { CLASS_CODE, LESSON_STATUS, RESULT_CODE } from '@/classroom/common/records';
+import { searchable } from '@/common/searchable';
 import { onlyOnce } from '../onlyOnce';
 import { Refusal } from '../refusal';
 import type { Call, Operations } from './call';
@@ -52,7 +53,7 @@ export const planningOperations: Operations = {
     const found = school.courses
       .of(userId)
       .filter((course) => !classId || course.classId === classId)
-      .filter(({ name, displayId }) => displayId === query || name.toLowerCase().includes(query.toLowerCase()))
+      .filter(({ name, displayId }) => displayId === query || searchable(name).includes(searchable(query)))
       .filter((course) => !status || shownAs(school, course, userId) === status);
     const size = Number(call.text('pageSize')) || PAGE_SIZE;
     const start = Number(call.text('pageIndex')) * size;

@@ -3,7 +3,7 @@ import { promisify } from 'node:util';
 import type { Database } from 'better-sqlite3-multiple-ciphers';
 import { Lines } from '../lines';
 import type { Changes } from './changes';
-import { updateRow } from './database';
+import { nextStep, updateRow } from './database';
 import { siteOf, type SiteId } from './sites';
 
 export interface Account {
@@ -144,12 +144,12 @@ export class Accounts {
   /** Undefined when the name is taken. */
   add({ name, nickname, passwordHash, country, readyMade = false }: NewAccount): Account | undefined {
     const row = this.#database
-      .prepare<[string, string, string, string, string, number], AccountRow>(
+      .prepare<[number, string, string, string, string, string, number], AccountRow>(
         `INSERT INTO account (id, name, nickname, password, country, ready_made)
-         SELECT CAST(COALESCE(MAX(CAST(id AS INTEGER)) + 1, ?) AS TEXT), ?, ?, ?, ?, ? FROM account WHERE true
+         SELECT CAST(COALESCE(MAX(CAST(id AS INTEGER)) + CAST(? AS INTEGER), ?) AS TEXT), ?, ?, ?, ?, ? FROM account WHERE true
          ON CONFLICT (name) DO NOTHING RETURNING *`,
       )
-      .get(FIRST_ID, name, nickname, passwordHash, country, readyMade ? 1 : 0);
+      .get(readyMade ? 1 : nextStep(), FIRST_ID, name, nickname, passwordHash, country, readyMade ? 1 : 0);
     return row && toAccount(row);
   }
 

@@ -1,3 +1,4 @@
+import { randomInt } from 'node:crypto';
 import { join } from 'node:path';
 import Database from 'better-sqlite3-multiple-ciphers';
 import { closeFolder } from '@/platform/files/main/closeFolder';
@@ -118,6 +119,12 @@ CREATE TABLE IF NOT EXISTS group_request (
 /** The columns, under their fields' names, for a SELECT. */
 export const asFields = (columns: Record<string, string>) =>
   Object.entries(columns).map(([field, column]) => `${column} AS ${field}`).join(', ');
+
+/**
+ * How far a new person's or group's id lies from the last one. Clients keep chats by these ids, also where the service's data has
+ * begun anew: nobody may get the id there that somebody else had before, and so their chats.
+ */
+export const nextStep = () => randomInt(1, 2 ** 24);
 
 /** An INSERT of a whole row, whose values have their fields' names. */
 export const insertInto = (table: string, columns: Record<string, string>) =>

@@ -1,7 +1,7 @@
 import type { Database } from 'better-sqlite3-multiple-ciphers';
 import { toAccount, type Account, type AccountRow } from './accounts';
 import type { Changes, MembersChange } from './changes';
-import { updateRow } from './database';
+import { nextStep, updateRow } from './database';
 import { PAGE_SIZE, type Page, type PageRequest } from './page';
 import { siteOf, type SiteId } from './sites';
 
@@ -216,12 +216,12 @@ export class Groups {
   create({ name, managerId, memberIds, tags = 0, attributes = '', isQuiet }: NewGroup): Group {
     return this.#changes.run(() => {
       const row = this.#database
-        .prepare<[string, string, number, string, number, string], GroupRow>(
+        .prepare<[number, string, string, number, string, number, string], GroupRow>(
           `INSERT INTO team (id, name, manager_id, tags, image_url, attributes, created, country)
-           SELECT (SELECT CAST(COALESCE(MAX(CAST(id AS INTEGER)) + 1, ?) AS TEXT) FROM team), ?, id, ?, '', ?, ?, country
+           SELECT (SELECT CAST(COALESCE(MAX(CAST(id AS INTEGER)) + CAST(? AS INTEGER), ?) AS TEXT) FROM team), ?, id, ?, '', ?, ?, country
            FROM account WHERE id = ? RETURNING *`,
         )
-        .get(FIRST_ID, name, tags, attributes, Date.now(), managerId);
+        .get(nextStep(), FIRST_ID, name, tags, attributes, Date.now(), managerId);
       if (!row) throw new Error(`No account ${managerId}`);
       const userIds = [...new Set([managerId, ...memberIds])];
       this.#enter(row.id, userIds);

@@ -35,6 +35,17 @@ test('the ready-made people and everybody new are friends', async () => {
   expect(record.friends.are(ida.id, lena.id)).toBe(true);
 });
 
+test('nobody, and no group, gets an id that somebody else has where the data has begun anew', async () => {
+  const other = await SharedRecord.open();
+  const idsOf = ({ accounts, groups }: SharedRecord) => {
+    const create = (name: string) => groups.create({ name, managerId: lena.id, memberIds: [] }).id;
+    create('The one that is always there');
+    return [accounts.add({ name: 'new', nickname: 'New', passwordHash: '', country: 'DE' })!.id, create('New')];
+  };
+  expect(new Set([...idsOf(record), ...idsOf(other)]).size).toBe(4);
+  other.close();
+});
+
 test('a list that changes between its pages loses nobody', () => {
   const people = addPeople(247);
   for (const { id } of people) record.friends.join(lena.id, id);

@@ -1,3 +1,4 @@
+import { searchable } from '@/common/searchable';
 /** What stands between the last "@" and the caret. */
 export interface Trigger {
   /** Where the "@" is. */
@@ -15,6 +16,6 @@ export function findLastTrigger(beforeCaret: string): Trigger | undefined {
 
 /** The members whose names contain what was typed, in their order. */
 export function matching<T extends { name: string }>(members: readonly T[], filter: string): T[] {
-  const text = filter.toLowerCase();
-  return members.filter(({ name }) => name.toLowerCase().includes(text));
+  const text = searchable(filter);
+  return members.filter(({ name }) => searchable(name).includes(text));
 }

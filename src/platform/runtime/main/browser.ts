@@ -255,8 +255,10 @@ export class Browser {
   }
 
   #environment(): NodeJS.ProcessEnv {
+    // The browser finds the system's time zone by itself. Where the path of its file is named, it takes UTC.
+    const TZ = /^:?\/etc\/localtime$/.test(process.env.TZ ?? '') ? undefined : process.env.TZ;
     // Its own texts are seldom seen, but in another language the screen isn't called `TAKEN`.
-    return { ...process.env, LANGUAGE: 'en', BREAKPAD_DUMP_LOCATION: this.options.crashes };
+    return { ...process.env, TZ, LANGUAGE: 'en', BREAKPAD_DUMP_LOCATION: this.options.crashes };
   }
 
   #profileFlags(): string[] {

@@ -1,3 +1,4 @@
+import { searchable } from '@/common/searchable';
 import type { LiveMember } from '../../../common/live';
 
 const { compare } = new Intl.Collator('zh-u-co-pinyin');
@@ -6,13 +7,13 @@ const PLACES = ['connected', 'disconnect', 'wait'];
 
 /** Those whose names hold the searched text, by what they do and then by name. */
 export function listMembers(members: readonly LiveMember[], search: string): { member: LiveMember; name: string }[] {
-  const wanted = search.trim().toLowerCase();
+  const wanted = searchable(search.trim());
   return members
     .map((member) => ({
       member,
       name: member.extensions._nickname_media_service_,
       place: PLACES.indexOf(member.askStatus),
     }))
-    .filter(({ name }) => name.toLowerCase().includes(wanted))
+    .filter(({ name }) => searchable(name).includes(wanted))
     .sort((a, b) => a.place - b.place || compare(a.name, b.name));
 }
