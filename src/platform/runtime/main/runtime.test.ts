@@ -137,8 +137,10 @@ describe('windows', () => {
     const window = await open({ frame: false, minWidth: 600, minHeight: 400 });
     await run(window, `document.body.innerHTML = '<header data-window-drag style="height: 40px"></header>'`);
     const size = () => run(window, '[innerWidth, innerHeight]');
+    // So it is on Wayland, where the pointer is led from afar.
+    const pointerOf = (type: string) => (type === 'mouseMoved' ? 'pen' : 'mouse');
     const press = (type: string, x: number, y: number, clickCount = 1) =>
-      sessionOf(window).send('Input.dispatchMouseEvent', { type, x, y, clickCount, button: 'left', buttons: 1 } as never);
+      sessionOf(window).send('Input.dispatchMouseEvent', { type, x, y, clickCount, pointerType: pointerOf(type), button: 'left', buttons: 1 } as never);
     await eventually(async () => expect(await size()).toEqual([640, 480]));
     await press('mousePressed', 638, 478);
     await press('mouseMoved', 738, 408);

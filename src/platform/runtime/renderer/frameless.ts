@@ -47,26 +47,34 @@ function isBar(target: EventTarget | null): target is HTMLElement {
   return target instanceof HTMLElement && 'windowDrag' in target.dataset;
 }
 
+/** The browser tells of a finger where it is in the window only, and calls that its place on the screen. */
+function onScreen({ pointerType, clientX, clientY, screenX, screenY }: PointerEvent): { x: number; y: number } {
+  return pointerType === 'touch' ? { x: window.screenX + clientX, y: window.screenY + clientY } : { x: screenX, y: screenY };
+}
+
 /** Tells how far the pointer has come, wherever on the screen, until the button is let go. */
-function follow(
-  element: HTMLElement,
-  { pointerId, screenX, screenY }: PointerEvent,
-  moved: (right: number, down: number) => void,
-): void {
-  const tell = (event: PointerEvent) => moved(event.screenX - screenX, event.screenY - screenY);
-  element.setPointerCapture(pointerId);
+function follow(element: HTMLElement, press: PointerEvent, moved: (right: number, down: number) => void): void {
+  const { x, y } = onScreen(press);
+  const tell = (event: PointerEvent) => {
+    // Other fingers don't count. On Wayland, a pointer that is led from afar presses as a mouse and moves as a pen.
+    if (press.pointerType === 'touch' && event.pointerId !== press.pointerId) return;
+    const now = onScreen(event);
+    moved(now.x - x, now.y - y);
+  };
+  element.setPointerCapture(press.pointerId);
   element.addEventListener('pointermove', tell);
   element.addEventListener('lostpointercapture', () => element.removeEventListener('pointermove', tell), { once: true });
 }
 
 function moveWindow(bar: HTMLElement, event: PointerEvent, controller: FramelessWindow): void {
   const { screenX: left, screenY: top, outerWidth: width } = window;
-  const fromLeft = event.screenX - left;
+  const { x } = onScreen(event);
+  const fromLeft = x - left;
   let isMoving = false;
   follow(bar, event, (right, down) => {
     isMoving ||= Math.hypot(right, down) > STILL;
     // A maximised window takes its usual size again, and stays under the pointer.
-    if (isMoving) controller.place({ x: event.screenX + right - (fromLeft * outerWidth) / width, y: top + down });
+    if (isMoving) controller.place({ x: x + right - (fromLeft * outerWidth) / width, y: top + down });
   });
 }
 

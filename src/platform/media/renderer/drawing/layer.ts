@@ -152,15 +152,17 @@ export function layOver(place: HTMLElement, board: DrawingBoard, { nameOf, tip }
     const point = new DOMPoint(clientX, clientY).matrixTransform(layer.getScreenCTM()!.inverse());
     return [point.x / width, point.y / height];
   };
+  // A second finger, or the hand that rests beside it, draws nothing.
   layer.addEventListener('pointerdown', (event) => {
-    if (event.button) return;
+    if (event.button || !event.isPrimary) return;
     layer.setPointerCapture(event.pointerId);
     board.press(...placeOf(event));
   });
   // Two dots are no double-click on the picture.
   layer.addEventListener('dblclick', (event) => event.stopPropagation());
-  layer.addEventListener('pointermove', (event) => board.move(...placeOf(event)));
-  layer.addEventListener('lostpointercapture', () => {
+  layer.addEventListener('pointermove', (event) => event.isPrimary && board.move(...placeOf(event)));
+  layer.addEventListener('lostpointercapture', ({ isPrimary }) => {
+    if (!isPrimary) return;
     // A long line goes on as the next one.
     const drawn = board.lines.filter(({ owner }) => owner === board.own);
     board.release();
