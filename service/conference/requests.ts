@@ -10,7 +10,7 @@ import {
 } from '@/platform/media/common/meetings';
 import { flag, list, number, text, texts, WrongRequest } from '../checks';
 import type { ServiceContext } from '../context';
-import { hasRefusedWords } from '../clientApi/nickname';
+import { saysRefusedWords } from '../clientApi/nickname';
 import { onlyOnce } from '../onlyOnce';
 import { Refusal } from '../refusal';
 import { isOver, mayRead } from './admission';
@@ -118,7 +118,7 @@ export function requestHandlers(context: ServiceContext, meetings: Meetings, roo
 
 function planOf({ conferenceSettings, startTime: start, duration: minutes, participants }: Partial<ConfCreateRequest>): MeetingPlan {
   const settings = settingsOf(Object(conferenceSettings));
-  if (hasRefusedWords(settings.topic)) throw new Refusal(MEETING_CODE.REFUSED_WORDS, 'The subject has refused words');
+  if (saysRefusedWords(settings.topic)) throw new Refusal(MEETING_CODE.REFUSED_WORDS, 'The subject has refused words');
   const startTime = number(start);
   const duration = number(minutes);
   if (duration < 1 || duration > LONGEST_MEETING) throw new WrongRequest('The duration is impossible');

@@ -1,6 +1,6 @@
-import { endLiveActivity } from '@/common/liveActivity';
+import { endLiveActivity, LIVE_ACTIVITY } from '@/common/liveActivity';
 import { WINDOW_KIND } from '@/framework/common/windows';
-import { scopedLogger } from '@/framework/main';
+import { scopedLogger, stateStore } from '@/framework/main';
 import type { Application } from '@/main/application';
 import { openFeatureWindow } from '@/main/featureWindow';
 import type { AppWindow } from '@/platform/runtime/main';
@@ -28,6 +28,7 @@ export class Lesson {
     private readonly toollets: Toollets,
     private readonly ended: () => void,
   ) {
+    stateStore().setItem(LIVE_ACTIVITY, 'classroom');
     void this.#open(app, course);
   }
 

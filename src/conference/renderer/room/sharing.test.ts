@@ -47,7 +47,7 @@ test('a screen is shared with a frame around it, and the sound only when it was 
 
   room.sharing.stopShareSelf();
   calls.stopShare.mock.lastCall![0]({ code: '100001' });
-  expect([windows.hide.mock.calls.length > 0, windows.bringBack.mock.calls.length, room.toast.text]).toEqual([true, 1, 'Operation failed.']);
+  expect([windows.hide.mock.calls.length > 0, windows.bringBack.mock.calls.length, room.toast.text]).toEqual([true, 1, '']);
   expect(toast).not.toHaveBeenCalled();
 });
 

@@ -157,9 +157,8 @@ export function createSharing({ conference, people, windows, isOnline, toast }: 
     stopShareSelf(): void {
       closeWindows();
       conference.stopShare(({ code }) => {
-        if (!code) return;
-        logger.error('the meeting still says that the screen is shared:', code);
-        failed();
+        // Nobody sees it any more, whatever the server says, and it hears of it as soon as the line is back.
+        if (code) logger.error('the meeting still says that the screen is shared:', code);
       });
     },
 

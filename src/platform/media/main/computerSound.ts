@@ -1,7 +1,7 @@
 import { execFile } from 'node:child_process';
 import { promisify } from 'node:util';
 import type { HandlerOptions, Messages, RuntimeLog } from '@/platform/runtime/main/types';
-import { COMPUTER_SOUND, HAS_COMPUTER_SOUND, HEAR_COMPUTER } from '../common/computerSound';
+import { COMPUTER_SOUND, HEAR_COMPUTER, SPEAKERS } from '../common/computerSound';
 
 /** Milliseconds that the sound server may take. */
 const PATIENCE = 2000;
@@ -11,15 +11,20 @@ const run = promisify(execFile);
 /** Asks PulseAudio, or what speaks its language. */
 const pactl = async (...args: string[]) => (await run('pactl', args, { timeout: PATIENCE })).stdout.trim();
 
+/** Also those of an earlier run, which may have ended without a word. */
+const lent = async () => (await pactl('list', 'short', 'modules')).split('\n').filter((line) => line.includes(COMPUTER_SOUND));
+
 async function unload(): Promise<void> {
-  // Also those of an earlier run, which may have ended without a word.
-  const modules = (await pactl('list', 'short', 'modules')).split('\n').filter((line) => line.includes(COMPUTER_SOUND));
-  for (const line of modules) await pactl('unload-module', line.split('\t')[0]!);
+  for (const line of await lent()) await pactl('unload-module', line.split('\t')[0]!);
 }
 
+const speakersOfNow = () => pactl('get-default-sink');
+
+/** What the speakers of now play: headphones may have come or gone. */
 async function load(): Promise<void> {
+  const speakers = await speakersOfNow();
+  if ((await lent()).some((line) => line.includes(`master=${speakers}.monitor `))) return;
   await unload();
-  const speakers = await pactl('get-default-sink');
   const name = [`source_name=${COMPUTER_SOUND}`, `source_properties=device.description=${COMPUTER_SOUND}`];
   await pactl('load-module', 'module-remap-source', `master=${speakers}.monitor`, ...name);
 }
@@ -27,12 +32,7 @@ async function load(): Promise<void> {
 /** Lets these windows' pages hear what the computer plays (`openComputerSound`). */
 export function serveComputerSound(messages: Pick<Messages, 'answer'>, windows: HandlerOptions, log: RuntimeLog): void {
   const end = () => unload().catch((error: unknown) => log.warn("The computer's sound is still there as a microphone:", error));
-  const isThere = () =>
-    pactl('get-default-sink').then(
-      (speakers) => speakers !== '',
-      () => false,
-    );
-  messages.answer(HAS_COMPUTER_SOUND, isThere, windows);
+  messages.answer(SPEAKERS, () => speakersOfNow().catch(() => ''), windows);
   messages.answer(
     HEAR_COMPUTER,
     async ({ window }, on) => {

@@ -27,6 +27,11 @@ export abstract class DeviceCapture implements Capture {
 
   protected abstract constraints(): MediaTrackConstraints;
 
+  /** False: what the browser would give is no such device. */
+  protected isThere(): Promise<boolean> {
+    return Promise.resolve(true);
+  }
+
   get isOn(): boolean {
     return this.#isOn;
   }
@@ -94,6 +99,7 @@ export abstract class DeviceCapture implements Capture {
     let track: MediaStreamTrack | undefined;
     let failure: CaptureFailure | undefined;
     try {
+      if (!(await this.isThere())) throw new DOMException('None is left', 'NotFoundError');
       // A device that isn't there any more is only a wish, so another one serves.
       const constraints = { ...this.constraints(), deviceId: this.#device };
       const stream = await navigator.mediaDevices.getUserMedia({ [this.kind]: constraints });
@@ -111,6 +117,11 @@ export abstract class DeviceCapture implements Capture {
     track?.addEventListener('ended', () => this.#isGone(track));
     this.changed();
     return failure;
+  }
+
+  /** There is none any more, though the browser goes on giving something. */
+  protected lost(): void {
+    if (this.#open) this.#isGone(this.#open);
   }
 
   #isGone(track: MediaStreamTrack): void {

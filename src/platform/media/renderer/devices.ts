@@ -6,7 +6,7 @@ import type { Device, Devices, MediaLogger } from './types';
 const DEFAULT = 'default';
 const DOUBLES = [DEFAULT, 'communications'];
 
-function listOf(kind: MediaDeviceKind, all: readonly MediaDeviceInfo[]): Device[] {
+export function listOf(kind: MediaDeviceKind, all: readonly MediaDeviceInfo[]): Device[] {
   const devices = all.filter((each) => each.kind === kind && each.label !== COMPUTER_SOUND);
   const first = devices.find(({ deviceId }) => deviceId === DEFAULT)?.groupId;
   return devices

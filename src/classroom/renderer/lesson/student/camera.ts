@@ -17,6 +17,10 @@ const { CAMERA } = LIVE_STREAM;
 const ALONE = [300, 640];
 /** Those on the stage, the tutor among them. */
 const MOST_PEOPLE = 100;
+/** Milliseconds between two looks at how far the words are behind; and seconds that may still be caught up, and are left after a jump. */
+const LOOK_PAUSE = 5000;
+const LATEST = 10;
+const JUMP = 1;
 
 /** The tutor's camera and microphone, as a student sees and hears them. It ends with the page that calls this. */
 export function createStuCamera(live: LivecastRTCUtils, findStreamUrl: FindStreamUrl) {
@@ -41,6 +45,14 @@ export function createStuCamera(live: LivecastRTCUtils, findStreamUrl: FindStrea
   });
 
   video.addEventListener('loadeddata', stream.loaded);
+
+  // The player catches up with short breaks, so that no word is lost. After a sleep of the computer that would take many minutes.
+  const looks = setInterval(() => {
+    const { buffered, currentTime } = video;
+    const end = buffered.length && buffered.end(buffered.length - 1);
+    if (end - currentTime > LATEST) video.currentTime = end - JUMP;
+  }, LOOK_PAUSE);
+  onScopeDispose(() => clearInterval(looks));
 
   function receivePlay(): void {
     state.stuIsPlaying = true;
