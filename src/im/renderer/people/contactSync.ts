@@ -24,6 +24,8 @@ interface Friend extends Omit<FriendEntry, 'frdUID'> {
 /** Keeps the stored friends and the store's contact list in step with the social network. */
 export class ContactSync {
   readonly #inTurn = serial();
+  /** What is stored of people is changed by one at a time. */
+  readonly storing = serial();
   #endWait!: () => void;
   readonly #firstList = new Promise<void>((resolve) => (this.#endWait = resolve));
 
@@ -126,8 +128,10 @@ export class ContactSync {
     ];
 
     if (friends.length) {
-      await this.#save(friends);
-      await this.showStored();
+      await this.storing(async () => {
+        await this.#save(friends);
+        await this.showStored();
+      });
       // It may have been opened before its friend was stored.
       if (friends.some(({ id }) => id === store.currentChatId)) await store.refreshCurrentGroup();
     }

@@ -75,7 +75,7 @@ export class FriendSettings {
     const { userId, nickName, picture } = person;
     const name = remarkName || nickName;
     await this.#storeStranger(person);
-    await database.setRemarkName(remarkName, userId);
+    await this.contacts.storing(() => database.setRemarkName(remarkName, userId));
     if (person.remarkName) await database.restoreMemberNickname(nickName, userId, person.remarkName);
     store.setContactList(
       store.contactList.map((contact) => (contact.frdUID === userId ? { ...contact, remarkName } : contact)),

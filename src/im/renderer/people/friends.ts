@@ -10,7 +10,8 @@ export async function isFriendOrTeammate(
   lists: Pick<SocialLists, 'isFriendOrTeammate'>,
   userId: string,
 ): Promise<boolean | undefined> {
-  if (userId === ownId) return true;
+  // The stored ones are known before the server has answered.
+  if (userId === ownId || lists.isFriendOrTeammate(userId)) return true;
   await contacts.waittingFetchContact();
   if (lists.isFriendOrTeammate(userId)) return true;
   if (!(await contacts.syncContacts())) return undefined;

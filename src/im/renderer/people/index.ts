@@ -94,6 +94,8 @@ export function createSocialNetwork(parts: SocialParts, access = snsAccess) {
     async login(): Promise<void> {
       const { userId } = parts.root.userInfo;
       const { unanswered } = sns;
+      // Until the server answers, the stored friends are friends.
+      if (!parts.store.contactList.length) await logged(contacts.showStored());
       const hasSession = await snsService.loginSns();
       const friends = contacts.initConstact(hasSession);
       const notices = friends.then(() => logged(friendNotifySync.getFrdNotifyAsync()));

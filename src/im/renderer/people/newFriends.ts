@@ -50,11 +50,9 @@ export class NewFriends {
   async #welcome(friend: ContactItem): Promise<void> {
     const { database, root, store } = this.parts;
     const userId = friend.frdUID;
-    const name = friend.remarkName || friend.nickName;
     const now = Date.now();
     const msgId = crypto.randomUUID();
     eventBus.emit('change-search-modal', friend);
-    if (friend.remarkName) await this.friendSettings.tellName(userId);
     await database.setFriendNotify({ frdId: userId, type: ACCEPTED, newlyRecievedNotify: 1 });
     await this.friendNotify.getUnreadNum();
 
@@ -63,6 +61,8 @@ export class NewFriends {
     const greeting =
       (request?.notifiedSide === RECEIVED && request.note) || i18n.t('IM_MODULE.OV_Message_Invite_Note');
     store.updateNewFrdInviteListItem({ frdId: userId, type: ACCEPTED });
+    // The user may have given them another one meanwhile.
+    const name = store.nameOf(userId);
     await store.ConvListFromFriendList({
       userId,
       userName: name,
@@ -87,5 +87,6 @@ export class NewFriends {
       msgReceicerId: root.userInfo.userId,
       seq: 0,
     });
+    await this.friendSettings.tellName(userId);
   }
 }

@@ -39,7 +39,9 @@ export class UserProfiles {
     } else {
       const account = userAccount ?? known?.account ?? '';
       store.updateContactBaseInfo({ userID: userId, userAccount: account, imageURL, imageURLDownload, nickName });
-      this.headInfo.addAndUpdateInStroe(userId, imageURL, known?.remark_name || nickName, 'userById');
+      // The user may have given them another name meanwhile.
+      const [now] = await database.queryUser(userId);
+      this.headInfo.addAndUpdateInStroe(userId, imageURL, now?.remark_name || nickName, 'userById');
     }
     await store.changeUserLoaclInfo({ userId, nickName, imageURL, userInfoLocal });
   }

@@ -95,7 +95,8 @@ export class Receiver {
     const messages = given.toSorted((a, b) => a.seq - b.seq);
     for (const message of messages) this.#behind.add(message);
     this.#highest = messages.reduce((highest, { seq }) => Math.max(highest, seq), this.#highest);
-    if (messages.some(({ chatType }) => chatType === 'chat')) await session.social.contacts.waittingFetchContact();
+    const isUnknown = ({ chatType, sender }: ReceivedMessage) => chatType === 'chat' && sender !== session.userId && !store.isFriendOrTeammate(sender);
+    if (messages.some(isUnknown)) await session.social.contacts.waittingFetchContact();
     const open = messages.filter((message) => !this.#strangers.keep(message));
     await this.#confirm(open.filter(isSentHere));
 

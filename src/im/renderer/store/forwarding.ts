@@ -21,13 +21,13 @@ export function forwarding(
     const group = social.groupList.value.find(({ grpID }) => grpID === chat.id);
     if (group && !list.conversationOf(chat.id)) list.updateConversations([newGroupConversation(group)]);
     const copy = kindOf(message).forward?.(message, chat, { ...sends, ...files });
-    const sendNote = async () => !note || sends.isSent(await sends.sendText(chat, note));
-    // Below a text it follows at once. A file takes its time, and goes first.
+    const sendNote = async (before?: Promise<unknown>) => !note || sends.isSent(await sends.sendText(chat, note, [], before));
+    // Below a text it follows at once. A file takes its time, and goes first; the note stands below it meanwhile.
     const isNoted = message.msg_content_type === MSG_CONTENT_TYPE.TEXT ? sendNote() : undefined;
     const id = await copy;
     if (!id) return undefined;
-    const isSent = await sends.isSent(id);
-    return (await (isNoted ?? sendNote())) && isSent;
+    const isSent = sends.isSent(id);
+    return (await Promise.all([isSent, isNoted ?? sendNote(isSent)])).every(Boolean);
   }
 
   return {

@@ -82,12 +82,15 @@ export function sending(list: ConversationList, chats: OpenChat, social: SocialL
   }
 
   /** Ends when the message is stored and on its way, or shown as failed. */
-  async function send(chat: Chat, { row, message, isAgain = false }: Outgoing): Promise<void> {
+  async function send(chat: Chat, { row, message, isAgain = false }: Outgoing, before?: Promise<unknown>): Promise<void> {
     const current = session();
-    expectAnswer(current, chat, row.msgId);
+    awaited.set(row.msgId, chat.id);
     const stored = store(current, chat, row, isAgain);
     // Told when it is this message's turn.
     stored.catch(() => undefined);
+    await before;
+    // Its time begins now, unless it was deleted meanwhile.
+    if (awaited.has(row.msgId)) expectAnswer(current, chat, row.msgId);
     await deliver(current, chat, message, stored);
   }
 
@@ -247,11 +250,11 @@ export function sending(list: ConversationList, chats: OpenChat, social: SocialL
   }
 
   return {
-    /** Sends a text, in groups with the ids of the members that it mentions; its message's id. */
-    async sendText(chat: Chat, text: string, mentioned: readonly string[] = []): Promise<string> {
+    /** Sends a text, in groups with the ids of the members that it mentions; its message's id. It leaves after what comes `before` it. */
+    async sendText(chat: Chat, text: string, mentioned: readonly string[] = [], before?: Promise<unknown>): Promise<string> {
       const refer = [...new Set(mentioned)].map((each) => `${each}|`).join('');
       const row = { ...rowOf(chat, crypto.randomUUID()), ...textFields(text, refer) };
-      await send(chat, { row, message: textMessage(chat, row, text, refer) });
+      await send(chat, { row, message: textMessage(chat, row, text, refer) }, before);
       return row.msgId;
     },
 
