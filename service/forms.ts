@@ -1,3 +1,4 @@
+import { setImmediate as letOthersGo } from 'node:timers/promises';
 import type { FastifyInstance, FastifyRequest } from 'fastify';
 
 const MOST_FIELDS = 100;
@@ -27,10 +28,13 @@ export function acceptForms(app: FastifyInstance): void {
 /** Reads forms with files, up to so many bytes, as `FormData`. Their texts have no more room than any other request. */
 export function acceptFileForms(app: FastifyInstance, bodyLimit: number): void {
   const { bodyLimit: mostText = 0 } = app.initialConfig;
+  /** A class may send its pictures at the same moment: after each, others have their turn. */
+  let last = Promise.resolve();
   app.addContentTypeParser(
     'multipart/form-data',
     { parseAs: 'buffer', bodyLimit },
     async ({ headers }: FastifyRequest, body: Buffer<ArrayBuffer>) => {
+      await (last = last.then(() => letOthersGo()));
       if (!isShort(body, mostText)) throw refusal();
       const form = new Response(body, { headers: { 'content-type': headers['content-type']! } });
       return form.formData().catch(() => Promise.reject(refusal()));

@@ -8,11 +8,16 @@ const ASKED = { once: 20, most: 100 };
 /** Bytes of a form that count as a millisecond: libraries copy them several times, and that memory has to be cleared, too. */
 const READ = 50_000;
 
+/** Milliseconds for which one person is served before others have their turn, over however many connections. */
+const LONGEST_TURN = 20;
+
 /** The service does one thing at a time: whoever keeps it busy waits between their requests, so that nobody else has to. */
 export class Turns {
   readonly #used = new Paces(SHARE);
   /** By person: after which they have their next turn. */
   readonly #last = new Map<string, Promise<void>>();
+  /** By person: milliseconds since others had their turn. */
+  readonly #now = new Map<string, number>();
   /** Milliseconds that others' clients will need because of what is being done now. */
   #caused = 0;
 
@@ -23,7 +28,7 @@ export class Turns {
 
   /** Milliseconds until the person may go on. */
   pauseOf(person: string): number {
-    return this.#used.pauseOf(person);
+    return Math.max(this.#used.pauseOf(person), Number((this.#now.get(person) ?? 0) > LONGEST_TURN));
   }
 
   /** Ends once the person may send a form of so many bytes, and notes how long it will take to read. */
@@ -40,7 +45,10 @@ export class Turns {
     } finally {
       // On a busy machine most of the time goes to other programs, and some of the processor's to other threads.
       const { user, system } = process.cpuUsage(before);
-      this.#used.count(person, 0, this.#caused + Math.min(performance.now() - began, (user + system) / 1000));
+      const took = Math.min(performance.now() - began, (user + system) / 1000);
+      this.#used.count(person, 0, this.#caused + took);
+      if (!this.#now.size) setImmediate(() => this.#now.clear());
+      this.#now.set(person, (this.#now.get(person) ?? 0) + took);
     }
   }
 

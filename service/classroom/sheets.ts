@@ -45,7 +45,7 @@ async function readFirstColumn(bytes: Uint8Array): Promise<string[] | undefined>
   const { stdin, stdout, stdio } = spawn(process.execPath, ['--max-old-space-size=500', '-'], {
     stdio: ['pipe', 'pipe', 'ignore', 'pipe'],
     timeout: PATIENCE,
-  });
+  }).on('error', console.error);
   for (const [input, content] of [[stdin, `${text}\n${reader}`], [stdio[3] as Writable, bytes]] as const) {
     // It may end before it has read everything.
     input!.on('error', () => undefined).end(content);

@@ -1,3 +1,4 @@
+import { setImmediate as letOthersGo } from 'node:timers/promises';
 import type { WebSocket } from 'ws';
 import { CLOSE_CODE, PUSH_MODULE, type AnswerOf, type Login } from '@/platform/im/common/protocol';
 import { CONNECTION_CODE } from '@/platform/im/common/types';
@@ -13,6 +14,9 @@ import { prepareTables } from './schema';
 
 /** Everybody in a chat has to read and store it. */
 const MOST = { requests: 200, characters: 300_000, ahead: 10 };
+
+/** Characters. What people write is shorter. */
+const LONG_TEXT = 10_000;
 
 /** Who is connected, and what passes between them. */
 export class MessageServer {
@@ -64,19 +68,19 @@ export class MessageServer {
   /** Stores a message and tells its readers. */
   deliver(message: NewMessage): number {
     const { seq, isNew } = this.messages.add(message);
-    if (isNew) this.#wake(message.userIds);
+    if (isNew) this.#wake(message.userIds, message.body.length > LONG_TEXT).catch(console.error);
     return seq;
   }
 
   recall(seq: number, notice: NewMessage): void {
     this.messages.recall(seq, notice);
-    this.#wake(notice.userIds);
+    this.#wake(notice.userIds).catch(console.error);
   }
 
   push(userId: string, notice: object | string): void {
     this.notices.add(userId, notice);
     this.#context.turns.tell();
-    this.#wake([userId]);
+    this.#wake([userId]).catch(console.error);
   }
 
   /** Ends the connections that were opened in an account session. */
@@ -84,9 +88,14 @@ export class MessageServer {
     for (const client of this.#clients) if (client.session === session) client.socket.close(CLOSE_CODE.SESSION_ENDED);
   }
 
-  #wake(userIds: string[]): void {
+  /** A long text is written anew for each reader: others are answered in between. */
+  async #wake(userIds: string[], isLong = false): Promise<void> {
     const readers = new Set(userIds);
-    for (const client of this.#clients) if (readers.has(client.userId)) client.wake();
+    for (const client of [...this.#clients]) {
+      if (!readers.has(client.userId)) continue;
+      client.wake();
+      if (isLong) await letOthersGo();
+    }
   }
 
   #login(socket: WebSocket, request: Partial<Login>): Client | Exclude<AnswerOf<'login'>, { refused: 0 }> {

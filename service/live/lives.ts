@@ -83,7 +83,10 @@ export class Lives {
       const course = lesson && courses.get(lesson.courseId);
       const isWelcome = (userId: string) => Boolean(course && courses.isFor(course, userId));
       const gone = room.places.filter(({ participant: { participantId: id } }) => userIds.includes(id) && !isWelcome(id));
-      for (const place of gone) room.expel(place, reason);
+      for (const place of gone) {
+        room.expel(place, reason);
+        this.streams.dismiss(place.uid);
+      }
       if (gone.some(({ isTutor }) => isTutor)) this.end(room);
     }
   }
@@ -95,6 +98,11 @@ export class Lives {
 
   isCut(userId: string): boolean {
     return Date.now() < (this.#cutUntil.get(userId) ?? 0);
+  }
+
+  /** Whether somebody is, or has just been, in the live's room. */
+  hasPlace(liveId: string, uid: number): boolean {
+    return this.all.find(({ live }) => live?.liveId === liveId)?.place(uid) !== undefined;
   }
 
   /** Takes the sender of a stream, if it is who teaches. `url`: what it has asked for. */

@@ -78,7 +78,13 @@ const COLUMNS: Record<keyof AccountChange, string> = {
 /** Sixteen digits, as large as ids get that every language still counts exactly. */
 const FIRST_ID = '2600086000100001';
 
-const derive = promisify<string, Buffer, number, Buffer>(scrypt);
+/** Of the four threads that work for the service one is left for files. */
+const THREADS = 3;
+const threads = new Lines();
+let count = 0;
+const deriveNow = promisify<string, Buffer, number, Buffer>(scrypt);
+const derive = (password: string, salt: Buffer, length: number) =>
+  threads.take(String(count++ % THREADS), () => deriveNow(password, salt, length));
 
 /**
  * One password of an account after the other, and one of all new accounts: it takes long, and others want to sign in, too, or need

@@ -103,7 +103,9 @@ export class RecordedLessons {
     this.#maker = maker;
     let isMade: boolean | undefined;
     maker.on('message', (answer) => (isMade = answer as boolean));
-    maker.send(order);
+    // It may not even begin, as where Node.js has been updated meanwhile.
+    maker.on('error', console.error);
+    maker.send(order, () => undefined);
     await once(maker, 'close');
     if (isMade === undefined && !this.#isOver) throw new Error(`No video could be made of ${order.pieces[0]}`);
     return isMade;

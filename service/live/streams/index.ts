@@ -15,6 +15,8 @@ const WATCHED: number[] = [LIVE_STREAM.CAMERA, LIVE_STREAM.SCREEN];
 /** The streams of all lessons. Whoever has the address of one may send or watch it; addresses can't be guessed. */
 export class Streams {
   readonly #streams = new Map<string, LiveStream>();
+  /** By place. */
+  readonly #viewers = new Map<number, Set<ServerResponse>>();
   #brokenUntil = 0;
 
   /** `secret` outlives the service, and so the addresses do. `record` is asked for each stream that is for the recording. */
@@ -23,19 +25,19 @@ export class Streams {
     private readonly record: (liveId: string) => Recorder | undefined,
   ) {}
 
-  /** What students learn of the streams of a live; with `tutorUid`, what the tutor does. `server`: the live server's address. */
-  describe(liveId: string, server: string, tutorUid?: number): CdnLiveInfo[] {
+  /** What students learn of the streams of a live; `uid`: the place for which the addresses are. `server`: the live server's address. */
+  describe(liveId: string, server: string, uid: number, isTutor: boolean): CdnLiveInfo[] {
     const play = WATCHED.filter((streamId) => this.#streams.get(`${liveId}/${streamId}`)?.isOnAir).map((streamId) => ({
       streamId,
-      cdnLivePlay: { playUrls: [{ playFormat: 'FLV' as const, url: server + this.#sign(PLAY_PATH, liveId, streamId) }] },
+      cdnLivePlay: { playUrls: [{ playFormat: 'FLV' as const, url: server + this.#sign(PLAY_PATH, liveId, streamId, uid) }] },
     }));
-    if (tutorUid === undefined) return play;
+    if (!isTutor) return play;
     return KNOWN.map((streamId) => ({
       ...play.find((info) => info.streamId === streamId),
       streamId,
       cdnLivePush: {
-        pushUrl: server.replace(/^http/, 'ws') + this.#sign(PUSH_PATH, liveId, streamId, tutorUid),
-        rtcMedia: { mediaUid: tutorUid },
+        pushUrl: server.replace(/^http/, 'ws') + this.#sign(PUSH_PATH, liveId, streamId, uid),
+        rtcMedia: { mediaUid: uid },
       },
     }));
   }
@@ -58,13 +60,21 @@ export class Streams {
   }
 
   /** Answers false when there is nothing to watch at the address. */
-  serve(url: string, viewer: ServerResponse): boolean {
-    const { liveId, streamId } = this.#read(url);
+  serve(url: string, viewer: ServerResponse, isThere: (liveId: string, uid: number) => boolean): boolean {
+    const { liveId = '', streamId, uid } = this.#read(url);
     const stream = this.#streams.get(`${liveId}/${streamId}`);
-    if (!stream?.isOnAir || Date.now() < this.#brokenUntil) return false;
+    if (!stream?.isOnAir || !isThere(liveId, uid) || Date.now() < this.#brokenUntil) return false;
     viewer.writeHead(200, { 'content-type': 'video/x-flv', 'cache-control': 'no-store', 'access-control-allow-origin': '*' });
     stream.serve(viewer);
+    const viewers = this.#viewers.get(uid) ?? new Set();
+    this.#viewers.set(uid, viewers.add(viewer));
+    viewer.once('close', () => viewers.delete(viewer) && !viewers.size && this.#viewers.delete(uid));
     return true;
+  }
+
+  /** They may not watch any more. */
+  dismiss(uid: number): void {
+    for (const viewer of this.#viewers.get(uid) ?? []) viewer.destroy();
   }
 
   /** One stream, all of a live, or all. */

@@ -20,7 +20,7 @@ const MOST_AHEAD = 60_000;
 /** Bytes that are kept for newcomers. Whoever sends more without a whole picture is no camera. */
 const MOST_KEPT = 30_000_000;
 /** Packets that newcomers get. */
-const MOST_PACKETS = 10_000;
+const MOST_PACKETS = 1000;
 /** Packets of one sender after which others have their turn: of tiny ones a hundred thousand may be there at once. */
 const LONGEST_TURN = 1000;
 

@@ -225,6 +225,17 @@ describe('windows', () => {
   });
 });
 
+test.runIf(process.platform === 'linux')("pages go on when the browser's own network process has ended", async () => {
+  const window = await open();
+  const processes = execFileSync('ps', ['-ww', '-eo', 'pid=,args='], { maxBuffer: Infinity }).toString().split('\n');
+  const network = processes.find((line) => line.includes('network.mojom.NetworkService') && line.includes(`--user-data-dir=${userData}`));
+  process.kill(parseInt(network!), 'SIGKILL');
+  await eventually(async () => expect(log.warn).toHaveBeenCalledWith(expect.stringContaining('refused a connection'), expect.anything()));
+  const answers = async () => expect(await run(window, `runtime.ask({ name: 'nobody' }).catch(({ code }) => code)`)).toBe('REFUSED');
+  await eventually(answers);
+  await open();
+});
+
 test('the browser keeps its keys and its menu, the person keeps the editing ones', async () => {
   const window = await open();
   const isLeft = (key: string) => {

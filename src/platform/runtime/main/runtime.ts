@@ -65,6 +65,7 @@ export class BrowserRuntime implements Runtime {
       sources,
       log,
       upgrade: (request, socket, head) => this.#connect(request, socket, head),
+      admit: () => this.cookies.giveOwn(),
     });
     this.server.mount(this.server.host, '/', pages);
     this.server.mount(this.server.host, ASK_NOW_PATH, (request, response) => this.#askNow(request, response));

@@ -90,6 +90,8 @@ export interface ServerOptions {
   log: RuntimeLog;
   /** A page's WebSocket. Cookie, host and origin are right. */
   upgrade(request: IncomingMessage, socket: Duplex, head: Buffer): void;
+  /** Gives the browser the cookie anew: it is forgotten when the browser's own network process ends, and starts again. */
+  admit(): Promise<void>;
 }
 
 /** Serves the pages, on the loopback address and to our own browser only. */
@@ -119,6 +121,8 @@ export class Server implements PageServer {
       socket.on('error', () => socket.destroy());
       if (this.#isOurs(request) && request.headers.origin === this.origin) return options.upgrade(request, socket, head);
       options.log.warn('page server: refused a connection of', request.headers.origin ?? 'no page');
+      // A page of ours tries again soon. A browser that has ended takes nothing.
+      if (request.headers.origin === this.origin) options.admit().catch(() => {});
       socket.end('HTTP/1.1 403 Forbidden\r\nconnection: close\r\n\r\n');
     });
   }
