@@ -23,15 +23,15 @@ async function run(what, command, commandArgs) {
   const shell = command === 'npm' && process.platform === 'win32';
   const child = spawn(command, commandArgs, { cwd: root, stdio: 'inherit', shell });
   // It goes on when this process alone is killed: the next start waits for both.
-  if (child.pid) writeFileSync(preparing, `${process.pid} ${child.pid}`);
+  if (child.pid) writeFileSync(preparing, signed(process.pid, child.pid));
   const [code] = await once(child, 'exit');
   return code === 0;
 }
 
-const { engines } = JSON.parse(readFileSync(join(root, 'package.json'), 'utf8'));
 const [major, minor] = process.versions.node.split('.').map(Number);
-if (major < 20 || (major === 20 && minor < 19)) {
-  fail(`Orvane needs Node.js ${engines.node}; this is ${process.versions.node}. Please install a newer one from your system or nodejs.org.`);
+// The build tool's program is left out, without a word, for any other.
+if (major < 22 ? major !== 20 || minor < 19 : major === 22 && minor < 12) {
+  fail(`Orvane needs Node.js 22.12 or later, or 20.19; this is ${process.versions.node}. Please install a newer one from your system or nodejs.org.`);
 }
 
 // Packages: again whenever the lock file or Node.js changed since they were installed. Those that are there already stay; an
@@ -55,7 +55,7 @@ async function install() {
   const command = existsSync(installedMark) && existsSync(done) ? 'install' : 'ci';
   for (const file of [installedMark, done]) rmSync(file, { force: true });
   // Some versions write the lock file in their own way, and git would refuse to pull the next one.
-  const flags = ['--include=dev', '--ignore-scripts', '--no-save', '--no-audit', '--no-fund'];
+  const flags = ['--include=dev', '--include=optional', '--engine-strict=false', '--ignore-scripts', '--no-save', '--no-audit', '--no-fund'];
   if (!(await npm('Installing the packages (a minute or two for the first time) …', command, ...flags)) || !existsSync(done)) {
     fail('The packages could not be installed. Is the npm registry reachable, and may this folder be written to?');
   }
@@ -95,7 +95,18 @@ async function prepare() {
 const preparing = join(root, '.cache', 'preparing');
 /** Milliseconds. Another program may have got the number of one that was killed. */
 const LONGEST_PREPARATION = 30 * 60_000;
-const isRunning = (number) => {
+/** Where the system tells it, when a running program began. In containers its number soon is another's, or stays after its end. */
+const beginOf = (number) => {
+  try {
+    const [state, ...facts] = readFileSync(`/proc/${number}/stat`, 'utf8').split(') ').at(-1).split(' ');
+    return state === 'Z' ? '' : facts[18];
+  } catch {
+    return '';
+  }
+};
+const signed = (...numbers) => numbers.map((number) => `${number}:${beginOf(number)}`).join(' ');
+const isRunning = ([number, begin]) => {
+  if (begin) return beginOf(number) === begin;
   try {
     return process.kill(number, 0);
   } catch (error) {
@@ -106,7 +117,7 @@ const isRunning = (number) => {
 const holder = () => {
   try {
     if (Date.now() - statSync(preparing).mtimeMs > Math.min(uptime() * 1000, LONGEST_PREPARATION)) return undefined;
-    return readFileSync(preparing, 'utf8').split(' ').map(Number).find(isRunning);
+    return readFileSync(preparing, 'utf8').split(' ').map((one) => one.split(':')).find(isRunning)?.[0];
   } catch {
     return undefined;
   }
@@ -114,8 +125,8 @@ const holder = () => {
 
 async function waitForTurn() {
   mkdirSync(dirname(preparing), { recursive: true });
-  for (let isTold = false; holder() !== process.pid; await delay(200)) {
-    if (!holder()) writeFileSync(preparing, String(process.pid));
+  for (let isTold = false; holder() !== String(process.pid); await delay(200)) {
+    if (!holder()) writeFileSync(preparing, signed(process.pid));
     else if (!isTold) isTold = !console.log('Another start is installing or building; this one waits for it …');
   }
 }
