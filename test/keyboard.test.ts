@@ -54,6 +54,15 @@ test('who works by keyboard alone signs in, writes, and deletes a chat only afte
   await keyboard.press('Enter');
 
   await begins(client, 'Search');
+  await goTo(client, 'Add');
+  await keyboard.press('Enter');
+  await begins(client, 'Create group');
+  await keyboard.press('ArrowDown');
+  await keyboard.press('Enter');
+  await client.main.waitForSelector('[role=dialog] input:focus');
+  await keyboard.press('Escape');
+  // The menu that has led there is gone, its button isn't.
+  await begins(client, 'Add');
   await goTo(client, 'Contacts', true);
   await keyboard.press('Enter');
   await begins(client, 'Search');

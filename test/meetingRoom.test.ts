@@ -80,6 +80,7 @@ async function meet() {
   const hers = await open(lena, 'lena');
   await eventually(async () => expect(await pictures(hers)).toEqual({ [LENA]: RED.colour }));
   const his = await open(omar, 'omar');
+  await hers.waitForSelector(`[role=status] ::-p-text(${OMAR} joined the meeting.)`);
   const all = { [LENA]: RED.colour, [OMAR]: BLUE.colour };
   await eventually(async () => expect([await pictures(hers), await pictures(his)]).toEqual([all, all]));
   return { lena, omar, hers, his, open };

@@ -78,6 +78,7 @@ test('students come onto the stage, where all see and hear each other; the other
   await answers(omar, omarsPage, 'If the tutor calls on you', 'OK');
   await answers(omar, omarsPage, 'No camera detected. Raise hand anyway?', 'OK');
   await reads(omarsPage, "Hand raised. Wait for the tutor's response.");
+  await tutor.waitForSelector("[role=status] ::-p-text(Omar Fields's hand is raised)");
   await lena.click('button', 'Raised hands', tutor);
   await lena.click('button', 'ACCEPT', tutor);
   await answers(lena, tutor, "Omar Fields doesn't have a camera. Continue anyway?", 'OK');

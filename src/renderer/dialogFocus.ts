@@ -1,12 +1,39 @@
+/** The page as a whole, which the kit falls back on, and menus: they lead to something else, and are gone by then. */
+const NO_PLACE = 'body, [role=menu] *, [popover] *, .el-popper *';
+
 /**
  * The kit's menus give the focus back when they have faded away. By then it may be in a dialog that the choice has opened,
  * where somebody types already: there it stays.
  */
 export function keepFocusInDialogs(): void {
-  const stay = (event: Event) => {
+  /** Where the person was last in the page, and in each dialog; with what is around it, as it may be gone itself. */
+  const places = new Map<Element | null, HTMLElement[]>();
+  document.addEventListener('focusin', (event) => {
+    const place = event.target as Element;
+    if (place.matches(NO_PLACE)) return;
+    const dialog = place.closest('[role=dialog]');
+    places.delete(dialog);
+    // Not all of them are the kit's, which tells when one closes.
+    for (const each of places.keys()) if (each?.isConnected === false) places.delete(each);
+    places.set(dialog, event.composedPath().filter((each): each is HTMLElement => each instanceof HTMLElement && each !== document.body));
+  });
+
+  const released = (event: Event) => {
     const { activeElement } = document;
-    if (activeElement?.closest('[role=dialog]') && !(event.target as Element).contains(activeElement)) event.preventDefault();
+    const closing = event.target as Element;
+    if (activeElement?.closest('[role=dialog]') && !closing.contains(activeElement)) event.preventDefault();
+    const dialog = closing.closest('[role=dialog]');
+    if (!dialog) return;
+    places.delete(dialog);
+    // The kit gives it back first, but knows no place that the dialog's own first field or a menu was faster than.
+    queueMicrotask(() => {
+      if (document.activeElement !== document.body && !closing.contains(document.activeElement)) return;
+      [...places.values()].toReversed().flat().some((place) => {
+        place.focus();
+        return document.activeElement === place;
+      });
+    });
   };
   // The event doesn't bubble.
-  document.addEventListener('focus-trap.focus-after-released', stay, { capture: true });
+  document.addEventListener('focus-trap.focus-after-released', released, { capture: true });
 }
