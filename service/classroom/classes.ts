@@ -142,8 +142,7 @@ export const classOperations: Operations = {
   [`DELETE ${CLASS}/:classId/member`](call) {
     const { groupId } = ownClass(call);
     mustBeTutor(call, CLASS_CODE.NO_CERTIFICATE);
-    const others = call.texts('memberIdList').filter((id) => id !== call.userId);
-    call.context.record.groups.remove(groupId, call.userId, others);
+    call.context.record.groups.remove(groupId, call.userId, call.texts('memberIdList'));
     return {};
   },
 

@@ -1,5 +1,6 @@
 import { createHash } from 'node:crypto';
-import { RESULT_CODE, type SectionInfo, type SectionPlan } from '@/classroom/common/records';
+import { CourseType } from '@/classroom/common/classroomEnums';
+import { RESULT_CODE, type SectionInfo, type SectionPlan, type SeriesPlan } from '@/classroom/common/records';
 import { digits } from '../digits';
 import { Refusal } from '../refusal';
 import { textIn, type Call, type Fields, type Operations } from './call';
@@ -15,17 +16,15 @@ const texts = <Name extends string>(given: Fields, names: Name[]) =>
   Object.fromEntries(names.map((name) => [name, textIn(given, name)])) as Record<Name, string>;
 
 /** What belongs to a draft: a copy of a course brings that one's ids and states along. */
-function contentOf(call: Call): object {
+function contentOf(call: Call): SeriesPlan & { sectionList: (SectionPlan & Pick<SectionInfo, 'id'>)[] } {
   return {
     ...texts(call.fields, ['name', 'endTime']),
-    type: Number(call.text('type')),
+    type: Number(call.text('type')) === CourseType.PUBLIC_COURSE ? CourseType.PUBLIC_COURSE : CourseType.CLASS_COURSE,
     audienceClassList: call.list('audienceClassList').slice(0, 1).map((each) => texts(each, ['classId', 'className'])),
-    sectionList: lessonsIn(call).map(
-      (lesson): SectionPlan & Pick<SectionInfo, 'id'> => ({
-        ...texts(lesson, ['id', 'name', 'startTime', 'endTime']),
-        recordPlayback: lesson.recordPlayback === true,
-      }),
-    ),
+    sectionList: lessonsIn(call).map((lesson) => ({
+      ...texts(lesson, ['id', 'name', 'startTime', 'endTime']),
+      recordPlayback: lesson.recordPlayback === true,
+    })),
   };
 }
 
@@ -54,7 +53,7 @@ function idOf(call: Call): string {
 
 /** What students see of it: lessons' ids are the client's own, and a class may have another name by now. */
 const planned = (content: object) =>
-  JSON.stringify(content, ['name', 'type', 'endTime', 'audienceClassList', 'classId', 'sectionList', 'startTime', 'recordPlayback']);
+  JSON.stringify(content, (name, value: unknown) => (name === 'id' || name === 'className' ? undefined : value));
 
 const isPublished = () => new Refusal(RESULT_CODE.NOT_ALLOWED, 'The draft is a course already');
 

@@ -1,5 +1,5 @@
 import type { Database } from 'better-sqlite3-multiple-ciphers';
-import type { ConferenceInfo, ConferenceSettings, ConfParticipant } from '@/platform/media/common/meetings';
+import { CONF_CREATE_TYPE, JOIN_TYPE, type ConferenceInfo, type ConferenceSettings, type ConfParticipant } from '@/platform/media/common/meetings';
 import { portraitAddress } from '../account/portrait';
 import type { ServiceContext } from '../context';
 import { digits } from '../digits';
@@ -221,13 +221,26 @@ export class Meetings {
   }
 }
 
+/** What the settings of a meeting from an older build may lack. */
+const AT_FIRST: ConferenceSettings = {
+  waitingRoomState: 0,
+  topic: '',
+  timeZone: '',
+  joinType: JOIN_TYPE.PRIVATE,
+  type: CONF_CREATE_TYPE.SCHEDULE_CONF,
+  mediaType: 0,
+  micState: 0,
+  cameraState: 0,
+  joinBeforeChairman: 0,
+};
+
 function toMeeting(row: Row): Meeting {
   return {
     id: row.id,
     chairmanId: row.chairman_id,
     startTime: row.start_time,
     endTime: row.end_time,
-    settings: JSON.parse(row.settings) as ConferenceSettings,
+    settings: { ...AT_FIRST, ...(JSON.parse(row.settings) as Partial<ConferenceSettings>) },
     participantCode: row.participant_code,
     chairmanCode: row.chairman_code,
     ended: row.ended === 1,

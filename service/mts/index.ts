@@ -1,12 +1,12 @@
 import { createHash, randomUUID } from 'node:crypto';
 import type { IncomingHttpHeaders } from 'node:http';
 import type { FastifyPluginCallback, FastifyReply, FastifyRequest } from 'fastify';
+import { MTS_CODE } from '@/im/common/transfers';
 import type { ServiceContext } from '../context';
 import { acceptFileForms } from '../forms';
 import { holderOfMCode } from '../im';
 import type { Holder } from '../record';
 import { Refusal } from '../refusal';
-import { MTS_CODE } from './codes';
 import type { FileControl } from './control';
 import type { StoredFile, StoredFiles } from './storedFiles';
 

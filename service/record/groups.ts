@@ -243,9 +243,10 @@ export class Groups {
     });
   }
 
-  /** A person who removes themselves leaves. */
+  /** A person who removes themselves leaves. The manager stays. */
   remove(groupId: string, operatorId: string, userIds: string[]): void {
     const present = new Set(this.memberIds(groupId));
+    present.delete(this.get(groupId)!.managerId);
     const removed = [...new Set(userIds)].filter((id) => present.has(id));
     if (!removed.length) return;
     this.#changes.run(() => {

@@ -240,8 +240,7 @@ export const groupOperations: Operations<'IGroup'> = {
   delGrpMember(call) {
     const { groups } = call.context.record;
     const group = call.ownGroup();
-    const userIds = call.ids('userList').filter((id) => id !== call.account.id);
-    groups.remove(group.id, call.account.id, userIds);
+    groups.remove(group.id, call.account.id, call.ids('userList'));
     return { grpMbVersion: groups.get(group.id)!.memberVersion };
   },
 

@@ -111,6 +111,9 @@ export interface SeriesInfo {
   sectionList?: SectionInfo[];
 }
 
+/** What a tutor says of a course. */
+export type SeriesPlan = Pick<SeriesInfo, 'name' | 'type' | 'endTime' | 'audienceClassList'>;
+
 /** A lesson of a course. Times are UTC texts. */
 export interface SectionInfo {
   id: string;

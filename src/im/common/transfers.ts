@@ -5,8 +5,19 @@ import type { FileKey } from '@/platform/im/common/fileFormat';
 import type { ChatType } from '@/platform/im/common/types';
 import type { MessagingFolder } from './files';
 
-/** `res` of the media transfer server's answers; 0 is success. */
-export const MTS_CODE = { OK: 0, REVIEW_PENDING: 116, REVIEW_REFUSED: 117, EXPIRED: 202 } as const;
+/** `res` of the media transfer server's answers, and `x-him-errno` of a download. */
+export const MTS_CODE = {
+  OK: 0,
+  REVIEW_PENDING: 116,
+  REVIEW_REFUSED: 117,
+  NOT_THERE: 201,
+  EXPIRED: 202,
+  INVALID_FILE: 301,
+  WRONG_PARAMETER: 402,
+  NOT_SIGNED_IN: 1003,
+} as const;
+/** Why a file doesn't go or come. */
+export type MtsRefusal = Exclude<(typeof MTS_CODE)[keyof typeof MTS_CODE], typeof MTS_CODE.OK | typeof MTS_CODE.REVIEW_PENDING>;
 
 interface Transfer {
   /** Names it in `cancel` and `onProgress`: the message's id. */

@@ -326,7 +326,7 @@ test('upserts and updates keep what their contract says', async () => {
   await database.saveConversation({ userId: 9, msgId: 'a', chatType: 1 });
   await database.saveConversation({ userId: '9', msgId: 'b', chatType: 1 });
   expect(await database.queryConversationByMsg('b')).toMatchObject([
-    { _id: 2, user_id: '9', top_time: '0', conversation_draft_message_text: '' },
+    { _id: 1, user_id: '9', top_time: '0', conversation_draft_message_text: '' },
   ]);
   expect(await database.queryConversationByMsg('a')).toEqual([]);
 

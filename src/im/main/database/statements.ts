@@ -11,7 +11,7 @@ export type Statements<S> = {
 
 type Values<T extends Table> = { readonly [C in Column<T>]?: Value };
 
-/** Writes a record's fields into the columns that the list names for them. `REPLACE` empties all others of a stored row. */
+/** Writes a record's fields into the columns that the list names for them. `REPLACE` keeps all others of a stored row. */
 export function write<T extends Table>(
   db: Connection,
   kind: 'INSERT' | 'REPLACE',
@@ -21,7 +21,8 @@ export function write<T extends Table>(
 ): void {
   const columns = Object.keys(fields);
   const values = Object.values<string | undefined>(fields).map((field) => record[field!]);
-  db.run(`${kind} INTO ${table} (${columns.join(', ')}) VALUES (${columns.map(() => '?').join(', ')})`, ...values);
+  const changes = kind === 'REPLACE' ? `ON CONFLICT DO UPDATE SET ${columns.map((column) => `${column} = excluded.${column}`).join(', ')}` : '';
+  db.run(`INSERT INTO ${table} (${columns.join(', ')}) VALUES (${columns.map(() => '?').join(', ')}) ${changes}`, ...values);
 }
 
 export function update<T extends Table>(db: Connection, table: T, set: Values<T>, where: Values<T>): void {

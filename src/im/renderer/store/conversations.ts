@@ -3,6 +3,7 @@ import { getDefultUrl } from '@/common/defaultPicture';
 import type { GroupListItem } from '@/common/offers/im';
 import { i18n } from '@/langs';
 import type { ConversationInsert, ListedConversation } from '../../common/database';
+import type { CONVERSATION, Whole } from '../../common/databaseRecords';
 import { CHAT_TYPE } from '../../common/messageValues';
 import { GROUP_PICTURE } from '../people/headInfo';
 import { isNoNickName } from '../people/names';
@@ -164,7 +165,7 @@ export function listedRecord(row: ListedConversation): ConversationRecord {
 }
 
 /** The conversation's row as it is stored. */
-export function conversationRow(record: ConversationRecord): ConversationInsert {
+export function conversationRow(record: ConversationRecord): Whole<typeof CONVERSATION> & ConversationInsert {
   return {
     userId: record.userId,
     msgId: record.msgId,

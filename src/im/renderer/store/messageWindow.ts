@@ -18,6 +18,10 @@ export function shownMessage(insert: MessageInsert): ChatMessage {
   return { ...inserted, revoke_time: null, seq: insert.seq ? String(insert.seq) : null };
 }
 
+/** A message as it was inserted. */
+export const insertOf = (message: ChatMessage) =>
+  Object.fromEntries(Object.entries(MESSAGE).map(([column, field]) => [field, message[column as keyof typeof MESSAGE]])) as Omit<MessageInsert, 'userId'>;
+
 /** The newest messages of one chat, oldest first, from the database and from what happens meanwhile. */
 export class MessageWindow implements Chat {
   /** Another list when messages come, go or move; a message itself changes in place. */

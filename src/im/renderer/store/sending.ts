@@ -8,7 +8,7 @@ import { quietly, SignedOut } from '../database';
 import { isFriendOrTeammate } from '../people/friends';
 import type { Chat, Session } from '../session';
 import { conversationRow, type ConversationList } from './conversations';
-import { shownMessage, type ChatMessage } from './messageWindow';
+import { insertOf, shownMessage, type ChatMessage } from './messageWindow';
 import type { OpenChat } from './openChat';
 import type { Patience } from './patience';
 import type { SocialLists } from './social';
@@ -268,11 +268,12 @@ export function sending(list: ConversationList, chats: OpenChat, social: SocialL
     },
 
     /** Sends a failed text again, as the newest message of the open chat. */
-    async resendText({ msg_id: messageId, msg_content: content, msg_data1: refer }: ChatMessage): Promise<void> {
+    async resendText(message: ChatMessage): Promise<void> {
+      const { msg_id: messageId, msg_content: content, msg_data1: refer } = message;
       const chat = chats.messageWindow.value;
       if (!chat) return;
       const text = content ?? '';
-      const row = { ...rowOf(chat, messageId!), ...textFields(text, refer) };
+      const row = { ...insertOf(message), ...rowOf(chat, messageId!), ...textFields(text, refer) };
       await send(chat, { row, message: textMessage(chat, row, text, refer ?? ''), isAgain: true });
     },
 

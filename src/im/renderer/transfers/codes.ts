@@ -1,8 +1,9 @@
 import { i18n } from '@/langs';
+import type { MtsRefusal } from '../../common/transfers';
 import { mesBox } from '../mesBox';
 
 /** What people read of the media transfer server's codes. */
-const TEXTS: Readonly<Record<number, () => string>> = {
+const TEXTS: Readonly<Record<MtsRefusal, () => string> & Record<number, () => string>> = {
   117: () => i18n.t('IM_MODULE.OV_File_Risk_Access_Failed'),
   201: () => i18n.t('IM_MODULE.OV_Source_Resource_Not_Exist'),
   202: () => i18n.t('IM_MODULE.OV_Resource_Has_Expired'),

@@ -11,7 +11,7 @@ import type {
 } from './lives';
 import type { Flag } from './meetings';
 import type { IceServer, RoomAnswer } from './roomLine';
-import type { StageLineNotice, StageRequests } from './stage';
+import type { StageLineNotice, StageRequests, TutorStageRequests } from './stage';
 
 /** Named like the event, with what its `result` holds. */
 export type LiveNotice = {
@@ -52,20 +52,29 @@ interface SentMessage {
 
 type Nothing = Record<string, never>;
 
-/** What is asked on the line, for the most part under the calls' own names. `join` comes first. */
-export interface LiveRequests extends StageRequests {
-  join: [request: LiveJoinRequest, answer: LiveOutcome<LiveJoinResult & { mediaUid: number; iceServers: IceServer[] }>];
-  /** The place is given up. */
-  leaveLiveRoom: [request: Nothing, answer: LiveOutcome];
+/** The tutor's alone; all others get 403. */
+export interface TutorRequests extends TutorStageRequests {
   pauseLiveCast: [request: Nothing, answer: LiveOutcome];
   resumeLiveCast: [request: Nothing, answer: LiveOutcome];
   stopLiveCast: [request: { endsRoom: boolean }, answer: LiveOutcome];
+  /** The tutor's screen is shown, or no longer. */
+  share: [request: { shareState: Flag }, answer: LiveOutcome];
+  businessStatesChanged: [request: BusinessStates, answer: LiveOutcome];
+  /** Before a stream begins, and to end it, from whichever device it comes. */
+  updateCdnLive: [request: { streamId: number; stopStream: boolean }, answer: LiveOutcome];
+  startCdnLiveCast: [request: { streamIds: number[] }, answer: LiveOutcome];
+  stopCdnLiveCast: [request: { streamIds: number[] }, answer: LiveOutcome];
+}
+
+/** What is asked on the line, for the most part under the calls' own names. `join` comes first. */
+export interface LiveRequests extends StageRequests, TutorRequests {
+  join: [request: LiveJoinRequest, answer: LiveOutcome<LiveJoinResult & { mediaUid: number; iceServers: IceServer[] }>];
+  /** The place is given up. */
+  leaveLiveRoom: [request: Nothing, answer: LiveOutcome];
   queryLive: [
     request: { liveId: string },
     answer: LiveOutcome<{ businessStates: BusinessStates; desktopShare?: { desktopShares: { mediaUid: number }[] } }>,
   ];
-  /** The tutor's screen is shown, or no longer. */
-  share: [request: { shareState: Flag }, answer: LiveOutcome];
   queryCDNLive: [request: Nothing, answer: LiveOutcome<{ cdnLive: { cdnLiveInfos: CdnLiveInfo[] } }>];
   /** `cursor`: that of the page before, empty for the first one. */
   getUserList: [request: { pageSize: number; cursor: string; liveRoomId: string }, answer: LiveOutcome<LiveUserPage>];
@@ -73,7 +82,6 @@ export interface LiveRequests extends StageRequests {
     request: { pageSize: number; liveId: string },
     answer: LiveOutcome<{ participants: LiveParticipant[] }>,
   ];
-  businessStatesChanged: [request: BusinessStates, answer: LiveOutcome];
   sendImMsg: [request: SentMessage, answer: LiveOutcome];
   sendImCustomMsg: [request: SentMessage, answer: LiveOutcome];
   /** From the tutor to anybody, from students to their tutor. The same `msgId` arrives once. */
@@ -81,10 +89,6 @@ export interface LiveRequests extends StageRequests {
     request: { msgId: string; targetParticipants: Pick<LiveParticipant, 'participantId'>[]; data: string },
     answer: LiveOutcome,
   ];
-  /** Before a stream begins, and to end it, from whichever device it comes. */
-  updateCdnLive: [request: { streamId: number; stopStream: boolean }, answer: LiveOutcome];
-  startCdnLiveCast: [request: { streamIds: number[] }, answer: LiveOutcome];
-  stopCdnLiveCast: [request: { streamIds: number[] }, answer: LiveOutcome];
   /** The devices of the one who asks. */
   media: [request: { mic: Flag; camera: Flag }, answer: LiveOutcome];
   /** Says that the client is there. */

@@ -33,20 +33,22 @@ export interface StageNotices {
   onControlParticipantMicNotify: { enableMic: Flag };
 }
 
-/** Under the names of the calls that ask them. Hands and invitations last as long as the lesson, `expiredTime` seconds at most. */
-export interface StageRequests {
-  applyLinkMic: [request: { liveId: string; expiredTime: number }, answer: LiveOutcome];
-  cancelApplyLinkMic: [request: Nothing, answer: LiveOutcome];
-  inviteLinkMicAnswer: [request: { inviterParticipantId: string; inviteLinkMicResult: boolean }, answer: LiveOutcome];
-  startLinkMic: [request: { enableCamera: boolean; enableMic: boolean; liveId: string }, answer: LiveOutcome];
-  stopLinkMic: [request: Nothing, answer: LiveOutcome];
-
-  /** The tutor's alone, like all that follow but the last. */
+/** The tutor's alone; all others get 403. */
+export interface TutorStageRequests {
   applyLinkMicAnswer: [request: { applyParticipantId: string; applyLinkMicResult: boolean }, answer: LiveOutcome];
   inviteLinkMic: [request: { inviteeParticipantId: string; expiredTime: number }, answer: LiveOutcome];
   abortLinkMic: [request: { linkMicParticipantIds: string[] }, answer: LiveOutcome];
   muteAll: [request: { enableMic: Flag; allowUnmute: Flag }, answer: LiveOutcome];
   muteRemote: [request: { targetParticipantId: string; enableMic: Flag }, answer: LiveOutcome];
+}
+
+/** Under the names of the calls that ask them. Hands and invitations last as long as the lesson, `expiredTime` seconds at most. */
+export interface StageRequests extends TutorStageRequests {
+  applyLinkMic: [request: { liveId: string; expiredTime: number }, answer: LiveOutcome];
+  cancelApplyLinkMic: [request: Nothing, answer: LiveOutcome];
+  inviteLinkMicAnswer: [request: { inviterParticipantId: string; inviteLinkMicResult: boolean }, answer: LiveOutcome];
+  startLinkMic: [request: { enableCamera: boolean; enableMic: boolean; liveId: string }, answer: LiveOutcome];
+  stopLinkMic: [request: Nothing, answer: LiveOutcome];
 
   /** For the page of somebody else on the stage. */
   signal: [request: { to: number; signal: string }, answer: LiveOutcome];

@@ -1,5 +1,5 @@
 import { ReportResult } from '../../../common/classroomEnums';
-import type { Answer, SeriesInfo } from '../../../common/records';
+import type { Answer, SeriesInfo, SeriesPlan } from '../../../common/records';
 import { classroomReporter as reporter } from '../reports';
 import { request } from '../request';
 import type { SeriesDraft } from '../store';
@@ -8,8 +8,7 @@ import { classroomApiPaths as paths } from './paths';
 
 type Query = Record<string, string | number>;
 
-/** What a tutor says of a course. */
-export interface SeriesRequest extends Pick<SeriesInfo, 'name' | 'type' | 'endTime'> {
+export interface SeriesRequest extends Omit<SeriesPlan, 'audienceClassList'> {
   id?: string;
   requestId: string;
   audienceClassList?: { classId: string }[];
