@@ -41,13 +41,19 @@ test('a tutor puts questions to the class, and each answer arrives once', async 
     await lena.click('button', 'Ask the students', quiz);
   };
 
+  await (await mei.see('textbox', 'Say something', student)).type('One moment');
   await ask('select');
+  // Whoever is writing stays there, hears of the question, and is back after the answer.
+  await student.waitForSelector('[role="alert"] ::-p-text(Quiz)');
+  const isWriting = () => student.evaluate(() => document.activeElement!.textContent === 'One moment');
+  expect(await isWriting()).toBe(true);
   await mei.click('button', 'B', student);
   world.service.control.live.refuse('sendAppDataReq', 500);
   await mei.click('button', 'SUBMIT', student);
   await reads('Unable to submit. Please try again.');
   await mei.click('button', 'SUBMIT', student);
   await hasAnswers(1);
+  expect(await isWriting()).toBe(true);
   await lena.click('button', 'End the question', quiz);
 
   // It waits for those whose line is lost.
