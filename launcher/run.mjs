@@ -140,7 +140,7 @@ if (!isInstalled() || !isBuilt()) {
     process.off('exit', leave);
     leave();
   } catch (error) {
-    const advice = error.code === 'EACCES' ? '. Whoever owns it has to start Orvane first, also after each update; or take a clone of your own.' : '';
+    const advice = error.code === 'EACCES' ? '. Whoever owns it has to start Orvane first, after each update, too.' : '';
     fail(`Orvane can't be prepared in this folder: ${error.message}${advice}`);
   }
 }

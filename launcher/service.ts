@@ -2,6 +2,7 @@ import { spawn } from 'node:child_process';
 import { randomUUID } from 'node:crypto';
 import { closeSync, openSync, readFileSync } from 'node:fs';
 import { get } from 'node:http';
+import { homedir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as delay } from 'node:timers/promises';
 import { DEFAULT_PORT, PRESENCE_PATH } from '@/common/serviceAddresses';
@@ -11,16 +12,6 @@ import { fail, root } from './process';
 
 /** Where our own service keeps its data. */
 const folder = process.env.ORVANE_SERVICE_DATA ?? join(root, '.cache/service');
-
-/** The next start, with what this one was told of the service besides. */
-const startWith = (choice: Record<string, string | number>) => {
-  const told = Object.entries(process.env).filter(([name, value]) => /^ORVANE_SERVICE_(DATA|PORT)$/.test(name) && value);
-  const all = Object.entries({ ...Object.fromEntries(told.map(([name, value]) => [name, `"${value}"`])), ...choice });
-  return `${all.map(([name, value]) => `${name}=${value}`).join(' ')} npm start`;
-};
-
-/** For those who share the computer. */
-const JOIN = 'Or join the Orvane of somebody else on this computer, if you trust them: ORVANE_TUNNEL=1 npm start';
 
 /** Milliseconds in which a service has to answer that was just started. */
 const PATIENCE = 10_000;
@@ -63,8 +54,8 @@ async function enterOwn(port: number, again = false): Promise<Place> {
   try {
     closeFolder(folder);
   } catch (error) {
-    const advice = `Choose another folder: ${startWith({ ORVANE_SERVICE_DATA: '~/orvane-service' })}`;
-    fail(`The local service can't keep its data: ${(error as Error).message}. ${advice}\n${JOIN}`);
+    const reason = `The local service can't keep its data: ${(error as Error).message}.`;
+    refuse(reason, port, await enter(port), join(homedir(), 'orvane-service'));
   }
   let log: string | undefined;
   let since = Date.now();
@@ -80,11 +71,20 @@ async function enterOwn(port: number, again = false): Promise<Place> {
     if (isSilent && isLate && log) fail(`The local service did not start. ${log} says why.`);
     // Silence alone is no reason to end a client: a service that has crashed may take its time.
     if (!isSilent || (isLate && !again)) {
-      const advice = again ? 'The client has ended, so that it tells nothing there.' : `Choose a free one: ${startWith({ ORVANE_SERVICE_PORT: port + 10 })}\n${JOIN}`;
-      fail(`Port ${port} is taken by another program, or by the service of another Orvane. ${advice}`);
+      const reason = `Port ${port} is taken by another program, or by the service of another Orvane.`;
+      if (again) fail(`${reason} The client has ended, so that it tells nothing there.`);
+      refuse(reason, port, found);
     }
     await delay(100);
   }
+}
+
+/** Names the starts that work at once beside what was `found` on the port, with what was chosen for this one. */
+function refuse(reason: string, port: number, found: Found, data = process.env.ORVANE_SERVICE_DATA): never {
+  const at = (place: number) => `${place === DEFAULT_PORT ? '' : `ORVANE_SERVICE_PORT=${place} `}npm start`;
+  const own = `${data ? `ORVANE_SERVICE_DATA="${data}" ` : ''}${at(found === 'nobody' ? port : port + 10)}`;
+  const theirs = `\nOr join the one that runs, if you trust its owner, who can read the chats: ORVANE_TUNNEL=1 ${at(port)}`;
+  fail(`${reason} Start a service of your own: ${own}${typeof found === 'object' ? theirs : ''}`);
 }
 
 /** Gives the file that tells how it goes. */
@@ -107,11 +107,13 @@ interface Place {
   lost: Promise<unknown>;
 }
 
+type Found = Place | 'stranger' | 'silence' | 'nobody';
+
 /**
  * Goes to whatever is on the port, and tells it nothing but a question. A stranger answers without a proof; a service that is
  * ending, or being started, doesn't answer.
  */
-function enter(port: number): Promise<Place | 'stranger' | 'silence' | 'nobody'> {
+function enter(port: number): Promise<Found> {
   const question = randomUUID();
   return new Promise((resolve) => {
     // Without the usual agent, which may have been told of a proxy.

@@ -54,8 +54,13 @@ it('takes only its own service at its own port for the service, and tells others
   expect((await start(Number(new URL(service.address).port))).code).toBe(0);
 
   const { said, port, close } = await forward();
-  expect(await start(port)).toEqual({ code: 1, output: expect.stringContaining(`Port ${port} is taken`) });
+  const { code, output } = await start(port);
+  expect(code).toBe(1);
+  expect(output).toContain(`Port ${port} is taken`);
   expect(said).toEqual([expect.stringMatching(/^GET \/presence\?question=[\w-]+ HTTP/)]);
+  // What it advises works beside the one that is there, and keeps the chosen folder.
+  expect(output).toContain(`ORVANE_SERVICE_DATA="${data}" ORVANE_SERVICE_PORT=${port + 10} npm start`);
+  expect(output).toContain(`ORVANE_TUNNEL=1 ORVANE_SERVICE_PORT=${port} npm start`);
   close();
 });
 

@@ -1,5 +1,5 @@
 import { CLASS_CODE, LESSON_STATUS, RESULT_CODE } from '@/classroom/common/records';
-import { searchable } from '@/common/searchable';
+import { nameSearch } from '@/common/nameSearch';
 import { onlyOnce } from '../onlyOnce';
 import { Refusal } from '../refusal';
 import type { Call, Operations } from './call';
@@ -50,10 +50,11 @@ export const planningOperations: Operations = {
   [`GET ${SCHOOL}/seriesList`](call) {
     const { school, userId } = call;
     const [query, classId, status] = [call.text('query').trim(), call.text('classId'), Number(call.text('showStatus'))];
+    const isFound = nameSearch(query);
     const found = school.courses
       .of(userId)
       .filter((course) => !classId || course.classId === classId)
-      .filter(({ name, displayId }) => displayId === query || searchable(name).includes(searchable(query)))
+      .filter(({ name, displayId }) => displayId === query || isFound(name))
       .filter((course) => !status || shownAs(school, course, userId) === status);
     const size = Number(call.text('pageSize')) || PAGE_SIZE;
     const start = Number(call.text('pageIndex')) * size;

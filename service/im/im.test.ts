@@ -152,7 +152,8 @@ describe('delivery', () => {
     const strangers = [await client.signIn('ida', 'long enough'), await client.signIn('jon', 'long enough')] as const;
     const [ida, jon] = strangers.map((who) => new Person(service.address, who)) as [Person, Person];
     people.push(ida, jon);
-    const refused = [ida.send('hi', jon.userId), ida.send('hi', '2600086900100001', 'groupchat')];
+    const { groupId } = service.control.classroom.addClass('lena');
+    const refused = [ida.send('hi', jon.userId), ida.send('hi', groupId, 'groupchat')];
     const taken = ida.send('hi', signedIn.lena.userId);
     await soon(() => expect(ida.acknowledged.size).toBe(3));
     expect(refused.map((id) => ida.acknowledged.get(id))).toEqual([2, 2]);

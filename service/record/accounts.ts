@@ -3,7 +3,7 @@ import { promisify } from 'node:util';
 import type { Database } from 'better-sqlite3-multiple-ciphers';
 import { Lines } from '../lines';
 import type { Changes } from './changes';
-import { nextStep, updateRow } from './database';
+import { nextId, updateRow } from './database';
 import { siteOf, type SiteId } from './sites';
 
 export interface Account {
@@ -74,9 +74,6 @@ const COLUMNS: Record<keyof AccountChange, string> = {
   privacyFlags: 'privacy_flags',
   analytics: 'analytics',
 };
-
-/** Sixteen digits, as large as ids get that every language still counts exactly. */
-const FIRST_ID = '2600086000100001';
 
 /** Of the four threads that work for the service one is left for files. */
 const THREADS = 3;
@@ -150,12 +147,11 @@ export class Accounts {
   /** Undefined when the name is taken. */
   add({ name, nickname, passwordHash, country, readyMade = false }: NewAccount): Account | undefined {
     const row = this.#database
-      .prepare<[number, string, string, string, string, string, number], AccountRow>(
-        `INSERT INTO account (id, name, nickname, password, country, ready_made)
-         SELECT CAST(COALESCE(MAX(CAST(id AS INTEGER)) + CAST(? AS INTEGER), ?) AS TEXT), ?, ?, ?, ?, ? FROM account WHERE true
+      .prepare<[string, string, string, string, string, number], AccountRow>(
+        `INSERT INTO account (id, name, nickname, password, country, ready_made) VALUES (?, ?, ?, ?, ?, ?)
          ON CONFLICT (name) DO NOTHING RETURNING *`,
       )
-      .get(readyMade ? 1 : nextStep(), FIRST_ID, name, nickname, passwordHash, country, readyMade ? 1 : 0);
+      .get(nextId(this.#database), name, nickname, passwordHash, country, readyMade ? 1 : 0);
     return row && toAccount(row);
   }
 

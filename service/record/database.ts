@@ -120,11 +120,19 @@ CREATE TABLE IF NOT EXISTS group_request (
 export const asFields = (columns: Record<string, string>) =>
   Object.entries(columns).map(([field, column]) => `${column} AS ${field}`).join(', ');
 
+/** Sixteen digits, as large as ids get that every language still counts exactly. */
+const LOWEST_ID = 2600086000100001;
+
 /**
- * How far a new person's or group's id lies from the last one. Clients keep chats by these ids, also where the service's data has
- * begun anew: nobody may get the id there that somebody else had before, and so their chats.
+ * For a new person or group, at a random distance above the last one. Clients keep chats by these ids, and go on doing so where the
+ * service's data has begun anew: whoever got the id there that somebody else had before would open on their chats.
  */
-export const nextStep = () => randomInt(1, 2 ** 24);
+export function nextId(database: Database.Database): string {
+  const last = database.prepare<[], number | null>(
+    'SELECT MAX(CAST(id AS INTEGER)) FROM (SELECT id FROM account UNION ALL SELECT id FROM team)',
+  );
+  return String((last.pluck().get() ?? LOWEST_ID) + randomInt(1, 2 ** 32));
+}
 
 /** An INSERT of a whole row, whose values have their fields' names. */
 export const insertInto = (table: string, columns: Record<string, string>) =>

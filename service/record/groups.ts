@@ -1,7 +1,7 @@
 import type { Database } from 'better-sqlite3-multiple-ciphers';
 import { toAccount, type Account, type AccountRow } from './accounts';
 import type { Changes, MembersChange } from './changes';
-import { nextStep, updateRow } from './database';
+import { nextId, updateRow } from './database';
 import { PAGE_SIZE, type Page, type PageRequest } from './page';
 import { siteOf, type SiteId } from './sites';
 
@@ -95,8 +95,6 @@ const FLAGGED_SITES: readonly SiteId[] = [1, 7, 5, 8];
 export const TEAM_TAGS = 5;
 /** In a team or class. */
 export const MOST_MEMBERS = 500;
-
-const FIRST_ID = '2600086900100001';
 
 /** The next version of the user's group list and of the group's member list. */
 const NEXT_IN_LIST =
@@ -216,12 +214,11 @@ export class Groups {
   create({ name, managerId, memberIds, tags = 0, attributes = '', isQuiet }: NewGroup): Group {
     return this.#changes.run(() => {
       const row = this.#database
-        .prepare<[number, string, string, number, string, number, string], GroupRow>(
+        .prepare<[string, string, number, string, number, string], GroupRow>(
           `INSERT INTO team (id, name, manager_id, tags, image_url, attributes, created, country)
-           SELECT (SELECT CAST(COALESCE(MAX(CAST(id AS INTEGER)) + CAST(? AS INTEGER), ?) AS TEXT) FROM team), ?, id, ?, '', ?, ?, country
-           FROM account WHERE id = ? RETURNING *`,
+           SELECT ?, ?, id, ?, '', ?, ?, country FROM account WHERE id = ? RETURNING *`,
         )
-        .get(nextStep(), FIRST_ID, name, tags, attributes, Date.now(), managerId);
+        .get(nextId(this.#database), name, tags, attributes, Date.now(), managerId);
       if (!row) throw new Error(`No account ${managerId}`);
       const userIds = [...new Set([managerId, ...memberIds])];
       this.#enter(row.id, userIds);

@@ -35,15 +35,14 @@ test('the ready-made people and everybody new are friends', async () => {
   expect(record.friends.are(ida.id, lena.id)).toBe(true);
 });
 
-test('nobody, and no group, gets an id that somebody else has where the data has begun anew', async () => {
-  const other = await SharedRecord.open();
-  const idsOf = ({ accounts, groups }: SharedRecord) => {
-    const create = (name: string) => groups.create({ name, managerId: lena.id, memberIds: [] }).id;
-    create('The one that is always there');
-    return [accounts.add({ name: 'new', nickname: 'New', passwordHash: '', country: 'DE' })!.id, create('New')];
-  };
-  expect(new Set([...idsOf(record), ...idsOf(other)]).size).toBe(4);
-  other.close();
+test('nobody, and no group, gets an id that another one had before the data began anew', async () => {
+  const anew = await SharedRecord.open();
+  const ids = [record, anew].flatMap(({ accounts, groups }) => {
+    const people = [...accounts.readyMade(), accounts.add({ name: 'new', nickname: 'New', passwordHash: '', country: 'DE' })!];
+    return [...people, groups.create({ name: 'Family', managerId: people[0]!.id, memberIds: [] })].map(({ id }) => id);
+  });
+  expect(new Set(ids).size).toBe(10);
+  anew.close();
 });
 
 test('a list that changes between its pages loses nobody', () => {

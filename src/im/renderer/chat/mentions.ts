@@ -1,4 +1,5 @@
-import { searchable } from '@/common/searchable';
+import { nameSearch } from '@/common/nameSearch';
+
 /** What stands between the last "@" and the caret. */
 export interface Trigger {
   /** Where the "@" is. */
@@ -16,6 +17,6 @@ export function findLastTrigger(beforeCaret: string): Trigger | undefined {
 
 /** The members whose names contain what was typed, in their order. */
 export function matching<T extends { name: string }>(members: readonly T[], filter: string): T[] {
-  const text = searchable(filter);
-  return members.filter(({ name }) => searchable(name).includes(text));
+  const isFound = nameSearch(filter);
+  return members.filter(({ name }) => isFound(name));
 }

@@ -1,4 +1,4 @@
-import { searchable } from '@/common/searchable';
+import { nameSearch } from '@/common/nameSearch';
 import type { LiveMember } from '../../../common/live';
 
 const { compare } = new Intl.Collator('zh-u-co-pinyin');
@@ -7,13 +7,13 @@ const PLACES = ['connected', 'disconnect', 'wait'];
 
 /** Those whose names hold the searched text, by what they do and then by name. */
 export function listMembers(members: readonly LiveMember[], search: string): { member: LiveMember; name: string }[] {
-  const wanted = searchable(search.trim());
+  const isFound = nameSearch(search.trim());
   return members
     .map((member) => ({
       member,
       name: member.extensions._nickname_media_service_,
       place: PLACES.indexOf(member.askStatus),
     }))
-    .filter(({ name }) => searchable(name).includes(wanted))
+    .filter(({ name }) => isFound(name))
     .sort((a, b) => a.place - b.place || compare(a.name, b.name));
 }
