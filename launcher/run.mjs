@@ -23,13 +23,13 @@ async function run(what, command, commandArgs) {
   const shell = command === 'npm' && process.platform === 'win32';
   const child = spawn(command, commandArgs, { cwd: root, stdio: 'inherit', shell });
   // It goes on when this process alone is killed: the next start waits for both.
-  if (child.pid) writeFileSync(preparing, signed(process.pid, child.pid));
+  if (child.pid) writeFileSync(preparing, `${me} ${nameOf(child.pid)}`);
   const [code] = await once(child, 'exit');
   return code === 0;
 }
 
 const [major, minor] = process.versions.node.split('.').map(Number);
-// The build tool's program is left out, without a word, for any other.
+// For any other, npm leaves out the build tool's program without a word.
 if (major < 22 ? major !== 20 || minor < 19 : major === 22 && minor < 12) {
   fail(`Orvane needs Node.js 22.12 or later, or 20.19; this is ${process.versions.node}. Please install a newer one from your system or nodejs.org.`);
 }
@@ -57,7 +57,7 @@ async function install() {
   // Some versions write the lock file in their own way, and git would refuse to pull the next one.
   const flags = ['--include=dev', '--include=optional', '--engine-strict=false', '--ignore-scripts', '--no-save', '--no-audit', '--no-fund'];
   if (!(await npm('Installing the packages (a minute or two for the first time) …', command, ...flags)) || !existsSync(done)) {
-    fail('The packages could not be installed. Is the npm registry reachable, and may this folder be written to?');
+    fail('The packages could not be installed. Is the npm registry reachable, is there room on the disk, and may this folder be written to?');
   }
   if (hasDatabase()) return;
   // The only package that needs its script, also where a person or npm itself allows none.
@@ -90,49 +90,55 @@ async function prepare() {
   }
 }
 
-// One start at a time prepares. Its number stands in this file, with that of the program that works for it; whoever has ended, or
+// One start at a time prepares. Its name stands in this file, with that of the program that works for it; whoever has ended, or
 // ran before the computer's last start, holds nobody up.
 const preparing = join(root, '.cache', 'preparing');
 /** Milliseconds. Another program may have got the number of one that was killed. */
 const LONGEST_PREPARATION = 30 * 60_000;
-/** Where the system tells it, when a running program began. In containers its number soon is another's, or stays after its end. */
-const beginOf = (number) => {
+/**
+ * A running program's number and, where the system tells it, when it began: in containers the number stays after the end, or soon is
+ * another's.
+ */
+function nameOf(number) {
   try {
     const [state, ...facts] = readFileSync(`/proc/${number}/stat`, 'utf8').split(') ').at(-1).split(' ');
-    return state === 'Z' ? '' : facts[18];
+    return state === 'Z' ? 'ended' : `${number}:${facts[18]}`;
   } catch {
-    return '';
+    return String(number);
   }
-};
-const signed = (...numbers) => numbers.map((number) => `${number}:${beginOf(number)}`).join(' ');
-const isRunning = ([number, begin]) => {
-  if (begin) return beginOf(number) === begin;
+}
+function isRunning(name) {
+  const [number, begin] = name.split(':');
+  if (begin) return nameOf(number) === name;
   try {
     return process.kill(number, 0);
   } catch (error) {
     // It runs, and is another user's.
     return error.code === 'EPERM';
   }
-};
+}
 const holder = () => {
   try {
     if (Date.now() - statSync(preparing).mtimeMs > Math.min(uptime() * 1000, LONGEST_PREPARATION)) return undefined;
-    return readFileSync(preparing, 'utf8').split(' ').map((one) => one.split(':')).find(isRunning)?.[0];
+    return readFileSync(preparing, 'utf8').split(' ').find(isRunning);
   } catch {
     return undefined;
   }
 };
 
+const me = nameOf(process.pid);
+const isReady = () => isInstalled() && isBuilt();
+
 async function waitForTurn() {
   mkdirSync(dirname(preparing), { recursive: true });
-  for (let isTold = false; holder() !== String(process.pid); await delay(200)) {
-    if (!holder()) writeFileSync(preparing, signed(process.pid));
+  for (let isTold = false; holder() !== me && !isReady(); await delay(200)) {
+    if (!holder()) writeFileSync(preparing, me);
     else if (!isTold) isTold = !console.log('Another start is installing or building; this one waits for it …');
   }
 }
 
-if (!isInstalled() || !isBuilt()) {
-  const leave = () => rmSync(preparing, { force: true });
+if (!isReady()) {
+  const leave = () => holder() === me && rmSync(preparing);
   try {
     await waitForTurn();
     process.once('exit', leave);
@@ -140,6 +146,7 @@ if (!isInstalled() || !isBuilt()) {
     process.off('exit', leave);
     leave();
   } catch (error) {
+    if (error.syscall === 'spawn npm') fail('Orvane needs npm, which comes with Node.js, or from your system as a package of its own.');
     const advice = error.code === 'EACCES' ? '. Whoever owns it has to start Orvane first, after each update, too.' : '';
     fail(`Orvane can't be prepared in this folder: ${error.message}${advice}`);
   }

@@ -150,7 +150,7 @@ async function copyLauncher() {
   }
   await cp('launcher/run.mjs', join(copy, 'launcher/run.mjs'));
   const files = {
-    'package.json': '{"type":"module","engines":{}}',
+    'package.json': '{"type":"module"}',
     'package-lock.json': '',
     'vite.config.ts': '',
     asked: '',
@@ -195,4 +195,12 @@ it('builds once when two starts come together, also after one that was killed, w
   await write('.cache/preparing', `${killed.pid} ${npm.pid}`);
   expect(await Promise.all([prepare(), prepare()])).toEqual([0, 0]);
   expect(await readAsked()).toBe('ci build');
+});
+
+it('a start that was broken off holds up no other one, whoever has its number now', async () => {
+  const { write, prepare, readAsked } = await copyLauncher();
+  await write('node_modules/.orvane-installed', `${NO_PACKAGES} ${process.versions.modules}`);
+  await write('.cache/preparing', `${process.pid}:1`);
+  expect(await prepare()).toBe(0);
+  expect(await readAsked()).toBe('build');
 });
