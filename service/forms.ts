@@ -28,7 +28,7 @@ export function acceptForms(app: FastifyInstance): void {
 /** Reads forms with files, up to so many bytes, as `FormData`. Their texts have no more room than any other request. */
 export function acceptFileForms(app: FastifyInstance, bodyLimit: number): void {
   const { bodyLimit: mostText = 0 } = app.initialConfig;
-  /** A class may send its pictures at the same moment: after each, others have their turn. */
+  /** After which the next one is read: a class may send its pictures at the same moment, and others have their turn in between. */
   let last = Promise.resolve();
   app.addContentTypeParser(
     'multipart/form-data',

@@ -119,6 +119,9 @@ export async function startService(options: ServiceOptions = {}): Promise<Servic
     if (isOurHost(request.headers.host)) done();
     else void reply.code(421).send('This service answers to this computer only.');
   });
+  // Of requests that come one behind the other, each is looked at when its answer has the connection: of an answer that never gets it
+  // nobody hears the end, and what it holds would stay in memory.
+  app.addHook('onRequest', (_request, { raw }, done) => void (raw.socket ? done() : raw.once('socket', () => done())));
   app.register(presence(proofKey, () => void close(), endWhenAlone));
   if (options.control) app.register(controlServer(control), { prefix: '/control' });
   app.register((servers, _options, done) => {

@@ -1,4 +1,4 @@
-import { readFileSync, rmSync } from 'node:fs';
+import { readdirSync, readFileSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Database } from 'better-sqlite3-multiple-ciphers';
 import type { FastifyPluginCallback } from 'fastify';
@@ -36,6 +36,10 @@ export class Received {
     this.#database = database;
     this.#folder = new Folder('received', dataDir);
     applySchema(database, SCHEMA);
+    if (!dataDir) return;
+    // What was on its way when the last service was killed has no entry.
+    const files = database.prepare<[], string>("SELECT file FROM received WHERE typeof(file) = 'text'").pluck().all();
+    for (const name of readdirSync(this.#folder.path)) if (!files.includes(name)) rmSync(this.pathOf(name));
   }
 
   /** Where a large file is written before it is added. */

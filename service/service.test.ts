@@ -1,7 +1,9 @@
 import { mkdtemp, readFile, rm, stat } from 'node:fs/promises';
 import { get, request, type IncomingMessage } from 'node:http';
+import { connect } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { text } from 'node:stream/consumers';
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { WebSocket } from 'ws';
 import { startService, type Service } from './index';
@@ -30,6 +32,14 @@ test('a web site whose name leads to this computer is told nothing', async () =>
       socket.on('open', () => resolve(true)).on('error', () => resolve(false));
     });
   expect(await Promise.all(hosts.map(connects))).toEqual([true, true, false, false]);
+});
+
+test('requests that come one behind the other have their answers in that order', async () => {
+  const { hostname, port } = new URL(service.address);
+  const socket = connect(Number(port), hostname);
+  const ask = (path: string) => `GET ${path} HTTP/1.1\r\nhost: localhost\r\n\r\n`;
+  socket.write(ask('/received') + ask('/nowhere') + ask('/received').replace('\r\n\r\n', '\r\nconnection: close\r\n\r\n'));
+  expect((await text(socket)).match(/HTTP\S+ \d+/g)).toEqual(['HTTP/1.1 401', 'HTTP/1.1 404', 'HTTP/1.1 401']);
 });
 
 test('clients are led on where they came from, and all else is under the address that the service was given', async () => {

@@ -4,6 +4,7 @@ import fastify, { type FastifyInstance } from 'fastify';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { WebSocket } from 'ws';
 import { answerRequests, serveSockets } from './sockets';
+import { Turns } from './turns';
 
 let app: FastifyInstance;
 /** How often somebody has kept the service busy. */
@@ -20,7 +21,10 @@ function share<Result>(work: () => Result): Result {
 }
 beforeEach(async () => {
   app = fastify({ forceCloseConnections: true });
+  const turns = new Turns();
+  let people = 0;
   serveSockets(app, '/line', 1_000_000, (socket, { known }) => {
+    const person = `${++people}`;
     socket.on('message', (data) => {
       if (String(data) === 'throw') throw new Error('Nobody has thought of this');
       if (String(data).startsWith('[1,"login"')) known();
@@ -32,8 +36,8 @@ beforeEach(async () => {
         if (name === 'work') worked++;
         return { name, ...request, toJSON: () => ({ name, ...request, ...(name === 'share' && { isFound, isWritten: isShared }) }) };
       },
-      pause: () => 0,
-      share,
+      pause: () => turns.pauseOf(person),
+      share: (work) => turns.use(person, () => share(work)),
     });
   });
   await app.listen({ port: 0, host: '127.0.0.1' });

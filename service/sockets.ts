@@ -12,8 +12,6 @@ const MOST_OF_STRANGERS = 10_000;
 const MOST_UNREAD = 1_000_000;
 /** Milliseconds after which it is looked again whether they have. */
 const LOOK_AGAIN = 50;
-/** Milliseconds for which one connection is dealt with before others have their turn. */
-const LONGEST_TURN = 20;
 
 const paths = new WeakMap<Server, Map<string, WebSocketServer>>();
 
@@ -106,18 +104,11 @@ export function answerRequests(socket: WebSocket, { answer, pause, share }: Requ
 
   // A socket that is paused still hands over what it has read.
   const waiting: string[] = [];
-  /** When this connection's turn is over, also for messages that have come together; 0 once others have had theirs. */
-  let end = 0;
   function next(): void {
     // A client needn't heed that its connection is being closed.
     if (socket.readyState !== socket.OPEN) waiting.length = 0;
-    if (!end) {
-      end = performance.now() + LONGEST_TURN;
-      setImmediate(() => (end = 0));
-    }
     while (waiting.length) {
-      const isUnread = socket.bufferedAmount > MOST_UNREAD;
-      const rest = isUnread ? LOOK_AGAIN : pause() || Number(performance.now() > end);
+      const rest = socket.bufferedAmount > MOST_UNREAD ? LOOK_AGAIN : pause();
       if (rest > 0) {
         socket.pause();
         setTimeout(next, rest).unref();

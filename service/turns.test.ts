@@ -1,3 +1,4 @@
+import { setImmediate as letOthersGo } from 'node:timers/promises';
 import { expect, test } from 'vitest';
 import { Turns } from './turns';
 
@@ -32,4 +33,18 @@ test('who has others told again and again waits, and not those who are told', as
   for (let time = 0; time < 100; time++) turns.use('ann', () => turns.tell());
   expect(turns.pauseOf('ann')).toBeGreaterThan(0);
   expect(turns.pauseOf('ben')).toBe(0);
+});
+
+test('one person has one turn, over however many connections, and the next one after the others', async () => {
+  const turns = new Turns();
+  const work = (person: string) =>
+    turns.use(person, () => {
+      for (const end = performance.now() + 15; performance.now() < end; );
+    });
+  work('ann');
+  work('ann');
+  expect(turns.pauseOf('ann')).toBeGreaterThan(0);
+  expect(turns.pauseOf('ben')).toBe(0);
+  await letOthersGo();
+  expect(turns.pauseOf('ann')).toBe(0);
 });

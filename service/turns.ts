@@ -16,7 +16,7 @@ export class Turns {
   readonly #used = new Paces(SHARE);
   /** By person: after which they have their next turn. */
   readonly #last = new Map<string, Promise<void>>();
-  /** By person: milliseconds since others had their turn. */
+  /** By person: milliseconds of the turn that they are having. */
   readonly #now = new Map<string, number>();
   /** Milliseconds that others' clients will need because of what is being done now. */
   #caused = 0;
@@ -28,7 +28,8 @@ export class Turns {
 
   /** Milliseconds until the person may go on. */
   pauseOf(person: string): number {
-    return Math.max(this.#used.pauseOf(person), Number((this.#now.get(person) ?? 0) > LONGEST_TURN));
+    const isTurnOver = (this.#now.get(person) ?? 0) > LONGEST_TURN;
+    return Math.max(this.#used.pauseOf(person), Number(isTurnOver));
   }
 
   /** Ends once the person may send a form of so many bytes, and notes how long it will take to read. */
@@ -45,8 +46,8 @@ export class Turns {
     } finally {
       // On a busy machine most of the time goes to other programs, and some of the processor's to other threads.
       const { user, system } = process.cpuUsage(before);
-      const took = Math.min(performance.now() - began, (user + system) / 1000);
-      this.#used.count(person, 0, this.#caused + took);
+      const took = performance.now() - began;
+      this.#used.count(person, 0, this.#caused + Math.min(took, (user + system) / 1000));
       if (!this.#now.size) setImmediate(() => this.#now.clear());
       this.#now.set(person, (this.#now.get(person) ?? 0) + took);
     }

@@ -98,6 +98,10 @@ test('a sheet brings in the accounts of its first column and says who is missing
   for (const other of ['mei\nomar', sheet(['mei'], 'xlsx'), template.subarray(0, 700)]) {
     expect(await codeOf(load(lena, other))).toBe(RESULT_CODE.NOT_ALLOWED);
   }
+  const { execPath } = process;
+  process.execPath = '/removed/by/an/update';
+  expect(await codeOf(load(lena, sheet(['mei'])))).toBe(RESULT_CODE.NOT_ALLOWED);
+  process.execPath = execPath;
   const claimsMillions = sheet(['nobody']);
   claimsMillions.writeUInt32LE(2_000_000_000, claimsMillions.indexOf(Buffer.from('00020e00', 'hex')) + 8);
   expect(await load(lena, claimsMillions)).toMatchObject({ failedNum: 1 });

@@ -22,7 +22,7 @@ const PIECE = 64 * 1024;
 
 const PATH = '/pictures';
 
-async function* piecesOf({ content }: { content: Buffer }) {
+async function* piecesOf(content: Buffer) {
   for (let at = 0; at < content.length; at += PIECE) {
     yield content.subarray(at, at + PIECE);
     await letOthersGo();
@@ -32,9 +32,11 @@ async function* piecesOf({ content }: { content: Buffer }) {
 /** Pictures that everybody can get who knows their address. It can't be guessed. */
 export function publicPictures({ record: { database } }: ServiceContext): { methods: Record<string, Method>; server: FastifyPluginCallback } {
   applySchema(database, SCHEMA);
-  const find = database.prepare<[string], { type: string; content: Buffer }>('SELECT type, content FROM public_picture WHERE name = ?');
-  /** By name, for as long as somebody gets it: all who fetch one get the same bytes. What a name stands for never changes. */
-  const sent = new Map<string, WeakRef<NonNullable<ReturnType<typeof find.get>>>>();
+  const find = database.prepare<[string], { type: string; content: Buffer; readers: number }>(
+    'SELECT type, content, 0 AS readers FROM public_picture WHERE name = ?',
+  );
+  /** Only those that are on their way: all who fetch one get the same bytes. What a name stands for never changes. */
+  const sent = new Map<string, NonNullable<ReturnType<typeof find.get>>>();
   return {
     methods: {
       async 'client.publicFileUpload'(call) {
@@ -51,12 +53,15 @@ export function publicPictures({ record: { database } }: ServiceContext): { meth
     },
     server(app, _options, done) {
       app.get<{ Params: { name: string } }>(`${PATH}/:name`, ({ params: { name } }, reply) => {
-        const picture = sent.get(name)?.deref() ?? find.get(name);
+        const picture = sent.get(name) ?? find.get(name);
         if (!picture) return reply.code(404).send();
-        sent.set(name, new WeakRef(picture));
-        reply.raw.setTimeout(PATIENCE, () => reply.raw.destroy());
+        sent.set(name, picture);
+        picture.readers++;
+        reply.raw.setTimeout(PATIENCE, () => reply.raw.destroy()).once('close', () => {
+          if (!--picture.readers) sent.delete(name);
+        });
         const headers = { 'x-content-type-options': 'nosniff', 'content-length': picture.content.length };
-        return reply.type(picture.type).headers(headers).send(Readable.from(piecesOf(picture)));
+        return reply.type(picture.type).headers(headers).send(Readable.from(piecesOf(picture.content)));
       });
       done();
     },

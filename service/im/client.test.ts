@@ -10,7 +10,7 @@ test('news that are there are answered at once, so that they count before the ne
   expect(client.next()).toEqual({ messages, after: 5 });
   messages = [];
   const news = client.next(5);
-  messages = [{ seq: 6 } as Envelope];
-  client.wake();
+  messages = [{ seq: 6, body: 'News' } as Envelope];
+  expect(client.wake()).toBe('News'.length);
   expect(await news).toEqual({ messages, after: 6 });
 });

@@ -20,7 +20,7 @@ export class Client implements Reader {
   readonly session: string;
   readonly socket: WebSocket;
   readonly #source: Source;
-  #wake?: () => void;
+  #wake?: () => number;
   #timer?: NodeJS.Timeout;
 
   constructor(socket: WebSocket, session: string, login: Login, source: Source) {
@@ -53,13 +53,14 @@ export class Client implements Reader {
       this.#wake = () => {
         const found = look();
         if (found.length) end(found);
+        return found.reduce((sum, { body }) => sum + body.length, 0);
       };
     });
   }
 
-  /** There may be something new. */
-  wake(): void {
-    this.#wake?.();
+  /** There may be something new. Gives the length of the texts that are handed over. */
+  wake(): number {
+    return this.#wake?.() ?? 0;
   }
 
   /** Nobody waits any more. */

@@ -26,6 +26,8 @@ export class MessageServer {
   readonly #handlers: Handlers;
   readonly #clients = new Set<Client>();
   readonly #paces = new Paces(MOST);
+  /** After which the next reader gets a long text. */
+  #last = Promise.resolve();
 
   constructor(context: ServiceContext) {
     const { database } = context.record;
@@ -68,19 +70,19 @@ export class MessageServer {
   /** Stores a message and tells its readers. */
   deliver(message: NewMessage): number {
     const { seq, isNew } = this.messages.add(message);
-    if (isNew) this.#wake(message.userIds, message.body.length > LONG_TEXT).catch(console.error);
+    if (isNew) this.#wake(message.userIds);
     return seq;
   }
 
   recall(seq: number, notice: NewMessage): void {
     this.messages.recall(seq, notice);
-    this.#wake(notice.userIds).catch(console.error);
+    this.#wake(notice.userIds);
   }
 
   push(userId: string, notice: object | string): void {
     this.notices.add(userId, notice);
     this.#context.turns.tell();
-    this.#wake([userId]).catch(console.error);
+    this.#wake([userId]);
   }
 
   /** Ends the connections that were opened in an account session. */
@@ -88,14 +90,15 @@ export class MessageServer {
     for (const client of this.#clients) if (client.session === session) client.socket.close(CLOSE_CODE.SESSION_ENDED);
   }
 
-  /** A long text is written anew for each reader: others are answered in between. */
-  async #wake(userIds: string[], isLong = false): Promise<void> {
+  /** Whoever waits gets what is new. A long text is written anew for each reader, and others are answered in between. */
+  #wake(userIds: string[]): void {
     const readers = new Set(userIds);
-    for (const client of [...this.#clients]) {
-      if (!readers.has(client.userId)) continue;
-      client.wake();
-      if (isLong) await letOthersGo();
-    }
+    const handOver = async () => {
+      for (const client of this.#clients) {
+        if (readers.has(client.userId) && client.wake() > LONG_TEXT) await (this.#last = this.#last.then(() => letOthersGo()));
+      }
+    };
+    handOver().catch(console.error);
   }
 
   #login(socket: WebSocket, request: Partial<Login>): Client | Exclude<AnswerOf<'login'>, { refused: 0 }> {

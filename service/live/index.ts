@@ -82,7 +82,7 @@ export function liveServer(context: ServiceContext, school: School, lives: Lives
       lives.receive(url, socket);
     });
     app.get(PLAY_PATH, (request, reply) => {
-      const isThere = lives.streams.serve(request.url.slice(app.prefix.length), reply.raw, (liveId, uid) => lives.hasPlace(liveId, uid));
+      const isThere = lives.serve(request.url.slice(app.prefix.length), reply.raw);
       return isThere ? reply.hijack() : reply.code(404).send('Nothing is on air here.');
     });
     app.get<{ Params: { fileId: string } }>(`${VIDEO_PATH}/:fileId`, (request, reply) => {

@@ -1,3 +1,4 @@
+import type { ServerResponse } from 'node:http';
 import type { WebSocket } from 'ws';
 import { LESSON_STATUS } from '@/classroom/common/records';
 import { END_REASON } from '@/platform/media/common/lives';
@@ -30,7 +31,7 @@ export class Lives {
     this.#record = new LiveRecord(context.record.database);
     this.recorded = new RecordedLessons(school, dataDir);
     const record = (liveId: string) => {
-      const room = this.all.find(({ live }) => live?.liveId === liveId);
+      const room = this.#ofLive(liveId);
       const lesson = room && school.lessons.ofRoom(room.id);
       return lesson?.isRecorded ? this.recorded.record(lesson.id) : undefined;
     };
@@ -83,10 +84,7 @@ export class Lives {
       const course = lesson && courses.get(lesson.courseId);
       const isWelcome = (userId: string) => Boolean(course && courses.isFor(course, userId));
       const gone = room.places.filter(({ participant: { participantId: id } }) => userIds.includes(id) && !isWelcome(id));
-      for (const place of gone) {
-        room.expel(place, reason);
-        this.streams.dismiss(place.uid);
-      }
+      for (const place of gone) room.expel(place, reason);
       if (gone.some(({ isTutor }) => isTutor)) this.end(room);
     }
   }
@@ -100,18 +98,22 @@ export class Lives {
     return Date.now() < (this.#cutUntil.get(userId) ?? 0);
   }
 
-  /** Whether somebody is, or has just been, in the live's room. */
-  hasPlace(liveId: string, uid: number): boolean {
-    return this.all.find(({ live }) => live?.liveId === liveId)?.place(uid) !== undefined;
-  }
-
   /** Takes the sender of a stream, if it is who teaches. `url`: what it has asked for. */
   receive(url: string, sender: WebSocket): void {
     const isTutor = (liveId: string, uid: number) => {
-      const room = this.all.find(({ live }) => live?.liveId === liveId);
+      const room = this.#ofLive(liveId);
       return !room?.isOver && room?.place(uid)?.isTutor === true;
     };
     this.streams.receive(url, sender, isTutor);
+  }
+
+  /** Serves the viewer of a stream whose place is there. Answers false when there is nothing to watch. */
+  serve(url: string, viewer: ServerResponse): boolean {
+    return this.streams.serve(url, viewer, (liveId, uid) => this.#ofLive(liveId)?.place(uid));
+  }
+
+  #ofLive(liveId: string): Room | undefined {
+    return this.all.find(({ live }) => live?.liveId === liveId);
   }
 
   /** Of empty rooms, only those are needed whose lesson goes on. */

@@ -11,7 +11,7 @@ import { stageHandlers } from './stage';
 const LONGEST_STATE = 1000;
 
 function describeStreams({ streams }: Lives, { room, place, server }: Guest) {
-  const cdnLiveInfos = room.live ? streams.describe(room.live.liveId, server, place.uid, place.isTutor) : [];
+  const cdnLiveInfos = room.live ? streams.describe(room.live.liveId, server, place) : [];
   return { cdnLive: { cdnLiveInfos } };
 }
 

@@ -1,3 +1,4 @@
+import type { ServerResponse } from 'node:http';
 import { ABSENCE_TOLD, LIVE_PLACE_KEPT, type LiveLineNotice } from '@/platform/media/common/liveLine';
 import { LIVE_ROLE, LIVE_STATE, type BusinessStates, type LiveParticipant, type LiveState, type OtherDevice } from '@/platform/media/common/lives';
 import { REPLACED } from '@/platform/media/common/roomLine';
@@ -21,6 +22,8 @@ const MOST = { student: { messages: 5, characters: 50_000 }, tutor: { messages: 
 export class Place extends RoomPlace<LiveLineNotice> {
   /** The others have heard that it is gone. */
   isAway = false;
+  /** The streams that it watches. They end with it. */
+  readonly viewers = new Set<ServerResponse>();
   #allowance?: Allowance;
 
   constructor(
@@ -142,6 +145,7 @@ export class Room {
     clearTimeout(place.timer);
     this.#places.delete(place.uid);
     this.#record.removePlace(place.uid);
+    for (const viewer of place.viewers) viewer.destroy();
     if (!place.isAway) this.#tellDeparture(place, isPushedOut);
     this.stage.forget(place);
     this.left(this);

@@ -75,18 +75,15 @@ const COLUMNS: Record<keyof AccountChange, string> = {
   analytics: 'analytics',
 };
 
-/** Of the four threads that work for the service one is left for files. */
-const THREADS = 3;
+/** Passwords that are tried at a time. Node.js has four threads for that, and for files. */
+const MOST_AT_ONCE = 3;
+const deriveNow = promisify<string, Buffer, number, Buffer>(scrypt);
 const threads = new Lines();
 let count = 0;
-const deriveNow = promisify<string, Buffer, number, Buffer>(scrypt);
 const derive = (password: string, salt: Buffer, length: number) =>
-  threads.take(String(count++ % THREADS), () => deriveNow(password, salt, length));
+  threads.take(`${count++ % MOST_AT_ONCE}`, () => deriveNow(password, salt, length));
 
-/**
- * One password of an account after the other, and one of all new accounts: it takes long, and others want to sign in, too, or need
- * the threads for files.
- */
+/** One password of an account after the other, and one of all new accounts: it takes long, and others want to sign in, too. */
 const lines = new Lines();
 const NEW_ACCOUNTS = '';
 /** Passwords of one account that may wait. Whoever tries them all must not keep its owner waiting. */

@@ -103,9 +103,9 @@ export class RecordedLessons {
     this.#maker = maker;
     let isMade: boolean | undefined;
     maker.on('message', (answer) => (isMade = answer as boolean));
-    // It may not even begin, as where Node.js has been updated meanwhile.
-    maker.on('error', console.error);
-    maker.send(order, () => undefined);
+    // Fails where nothing can be started, as after an update that has removed this Node.js.
+    await once(maker, 'spawn');
+    maker.send(order);
     await once(maker, 'close');
     if (isMade === undefined && !this.#isOver) throw new Error(`No video could be made of ${order.pieces[0]}`);
     return isMade;

@@ -1,9 +1,12 @@
-import { mkdtemp, rm, writeFile } from 'node:fs/promises';
+import { mkdtemp, readdir, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { ALL_FORMATS, EncodedPacketSink, FilePathSource, Input } from 'mediabunny';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { PLAYBACK_STATUS } from '@/classroom/common/records';
 import { PACKET } from '@/platform/media/common/streamPackets';
+import type { School } from '../../classroom/school';
+import { RecordedLessons } from '.';
 import { storedForm, type StoredPacket } from './packets';
 import { partOf } from './serve';
 import { makeVideo } from './video';
@@ -89,6 +92,22 @@ test('a rest, wrong clocks and large headers make no video larger, and lose noth
 
 test('without a picture there is no video', async () => {
   expect(await makeVideo(await pieces([packet(PACKET.SOUND_HEADER, 0, OPUS)], []), join(folder, 'lesson.mp4'))).toBe(false);
+});
+
+test('where no program can be started, as after an update of Node.js, the next service makes the video', async () => {
+  const told = vi.spyOn(console, 'error').mockReturnValue();
+  const recording = { lessonId: '1', fileId: 'one', status: PLAYBACK_STATUS.IN_THE_MAKING };
+  const recordings = { all: [recording], of: () => recording, begin: () => recording, setStatus: vi.fn() };
+  const lessons = new RecordedLessons({ recordings } as unknown as School, folder);
+  const { execPath } = process;
+  process.execPath = '/removed/by/an/update';
+  lessons.record('1').close();
+  lessons.finish('1');
+  await vi.waitFor(() => expect(told).toHaveBeenCalledWith(expect.objectContaining({ code: 'ENOENT' })));
+  process.execPath = execPath;
+  await lessons.stop();
+  expect(recordings.setStatus.mock.lastCall).toEqual(['1', PLAYBACK_STATUS.IN_THE_MAKING]);
+  expect(await readdir(join(folder, 'recordings', 'one'))).toHaveLength(1);
 });
 
 test.each([

@@ -3,6 +3,7 @@ import type { ServerResponse } from 'node:http';
 import type { WebSocket } from 'ws';
 import { LIVE_STREAM, type CdnLiveInfo } from '@/platform/media/common/lives';
 import type { Recorder } from '../recordings';
+import type { Place } from '../room';
 import { FEW_PICTURES, LiveStream } from './stream';
 
 export const PUSH_PATH = '/push';
@@ -12,11 +13,9 @@ const KNOWN = Object.values(LIVE_STREAM) as number[];
 /** The recording is for nobody to watch before the lesson has ended. */
 const WATCHED: number[] = [LIVE_STREAM.CAMERA, LIVE_STREAM.SCREEN];
 
-/** The streams of all lessons. Whoever has the address of one may send or watch it; addresses can't be guessed. */
+/** The streams of all lessons. An address lets its place send or watch one, for as long as there is that place. It can't be guessed. */
 export class Streams {
   readonly #streams = new Map<string, LiveStream>();
-  /** By place. */
-  readonly #viewers = new Map<number, Set<ServerResponse>>();
   #brokenUntil = 0;
 
   /** `secret` outlives the service, and so the addresses do. `record` is asked for each stream that is for the recording. */
@@ -25,8 +24,8 @@ export class Streams {
     private readonly record: (liveId: string) => Recorder | undefined,
   ) {}
 
-  /** What students learn of the streams of a live; `uid`: the place for which the addresses are. `server`: the live server's address. */
-  describe(liveId: string, server: string, uid: number, isTutor: boolean): CdnLiveInfo[] {
+  /** What the one at that place learns of the streams of a live. `server`: the live server's address. */
+  describe(liveId: string, server: string, { uid, isTutor }: Place): CdnLiveInfo[] {
     const play = WATCHED.filter((streamId) => this.#streams.get(`${liveId}/${streamId}`)?.isOnAir).map((streamId) => ({
       streamId,
       cdnLivePlay: { playUrls: [{ playFormat: 'FLV' as const, url: server + this.#sign(PLAY_PATH, liveId, streamId, uid) }] },
@@ -60,21 +59,16 @@ export class Streams {
   }
 
   /** Answers false when there is nothing to watch at the address. */
-  serve(url: string, viewer: ServerResponse, isThere: (liveId: string, uid: number) => boolean): boolean {
+  serve(url: string, viewer: ServerResponse, placeOf: (liveId: string, uid: number) => Place | undefined): boolean {
     const { liveId = '', streamId, uid } = this.#read(url);
     const stream = this.#streams.get(`${liveId}/${streamId}`);
-    if (!stream?.isOnAir || !isThere(liveId, uid) || Date.now() < this.#brokenUntil) return false;
+    const place = placeOf(liveId, uid);
+    if (!stream?.isOnAir || !place || Date.now() < this.#brokenUntil) return false;
     viewer.writeHead(200, { 'content-type': 'video/x-flv', 'cache-control': 'no-store', 'access-control-allow-origin': '*' });
     stream.serve(viewer);
-    const viewers = this.#viewers.get(uid) ?? new Set();
-    this.#viewers.set(uid, viewers.add(viewer));
-    viewer.once('close', () => viewers.delete(viewer) && !viewers.size && this.#viewers.delete(uid));
+    place.viewers.add(viewer);
+    viewer.once('close', () => place.viewers.delete(viewer));
     return true;
-  }
-
-  /** They may not watch any more. */
-  dismiss(uid: number): void {
-    for (const viewer of this.#viewers.get(uid) ?? []) viewer.destroy();
   }
 
   /** One stream, all of a live, or all. */
@@ -91,7 +85,7 @@ export class Streams {
     for (const stream of this.#streams.values()) stream.break();
   }
 
-  #sign(path: string, liveId: string, streamId: number, uid = 0): string {
+  #sign(path: string, liveId: string, streamId: number, uid: number): string {
     const signed = `${path}?live=${liveId}&stream=${streamId}&uid=${uid}`;
     return `${signed}&key=${createHmac('sha256', this.secret).update(signed).digest('base64url')}`;
   }

@@ -61,7 +61,7 @@ test('words may come alone for minutes: newcomers get the picture before them, a
   const { send, terminate } = begin(stream);
   for (let count = 1; count <= 25_000; count++) send(SOUND, `la ${count}`);
   const { written } = watch(stream);
-  expect(written.length).toBeLessThan(10_010);
+  expect(written.length).toBeLessThan(1010);
   expect(written[3]).toContain('first');
   expect(written.at(-1)).toContain('la 25000');
   expect(terminate).not.toHaveBeenCalled();

@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { WebSocket } from 'ws';
 import { PACKET, PACKET_HEAD, STREAM_OVER, type PacketKind } from '@/platform/media/common/streamPackets';
 import { LivePerson } from '../../../test/support/livePerson';
+import { classroomPerson } from '../../classroom/testing';
 import { startService, type Service } from '../../index';
 import { testClient } from '../../testing';
 
@@ -12,6 +13,7 @@ let service: Service;
 let tutor: LivePerson;
 let student: LivePerson;
 let pushUrl: string;
+let classId: string;
 
 beforeEach(async () => {
   service = await startService({ port: 0 });
@@ -19,7 +21,9 @@ beforeEach(async () => {
   const people = [await signIn('lena'), await signIn('omar')] as const;
   const { classroom } = service.control;
   classroom.setTutor('lena');
-  const { roomId } = classroom.addLesson(classroom.addCourse('lena', ['omar']).id, { startTime: Date.now() });
+  const course = classroom.addCourse('lena', ['omar']);
+  classId = course.classId!;
+  const { roomId } = classroom.addLesson(course.id, { startTime: Date.now() });
   [tutor, student] = [new LivePerson(service.address, people[0], roomId), new LivePerson(service.address, people[1], roomId)];
   const { result } = await tutor.teach();
   pushUrl = result!.cdnLive.cdnLiveInfos.find(({ streamId }) => streamId === CAMERA)!.cdnLivePush!.pushUrl;
@@ -120,6 +124,30 @@ test('nobody sends or watches by an address that is made up or belongs to anothe
   await once(other.socket, 'close');
   const { tags } = await watch(url);
   await soon(() => expect(tags).toEqual(['size', '0 whole']));
+});
+
+test('whoever is removed from the class sees no more of its lesson, also where the client has left the room before', async () => {
+  const { send } = await push();
+  send(PACKET.PICTURE_HEADER, 0, 'size');
+  send(PACKET.WHOLE_PICTURE, 0, 'whole');
+  await soon(async () => expect(await playUrl()).toBeDefined());
+  const watchOn = async () => {
+    const url = (await playUrl())!;
+    const { tags, ended } = await watch(url);
+    await soon(() => expect(tags).toContain('0 whole'));
+    return async () => {
+      await expect(ended).rejects.toThrow();
+      expect((await fetch(url)).status).toBe(404);
+    };
+  };
+  const isCut = await watchOn();
+  await student.ask((cast, done) => cast.leaveLiveRoom(done));
+  await isCut();
+  await student.attend();
+  const isCutAgain = await watchOn();
+  const { change } = await classroomPerson(service.address, 'lena');
+  await change('DELETE', `/edu/edge/ecocs/v1/class/${classId}/member`, { memberIdList: [student.userId] });
+  await isCutAgain();
 });
 
 test('a sender that is far ahead of the clock is cut off, and goes on where it was', async () => {
