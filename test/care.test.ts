@@ -78,6 +78,15 @@ describe('when its page crashes, the main window', () => {
     const dump = service.control.received.file(report!.entry)!;
     expect(dump.toString('latin1', 0, 4)).toBe('MDMP');
   });
+
+  it('says so also where a newer program stands in its place', async () => {
+    const program = await copyProgram('replaced');
+    await startFor('lena', 'Lena Brook', { program: join(program, 'main/main.js') });
+    await rm(join(program, 'main/assets'), { recursive: true });
+    await crash();
+    const page = await client.revived('/static/crash/');
+    await client.see('button', 'CLOSE APP', page);
+  });
 });
 
 async function copyProgram(name: string): Promise<string> {

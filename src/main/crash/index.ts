@@ -39,7 +39,7 @@ export function crashReporter(app: Application, mainWindow: AppWindow): void {
   let dump: ReturnType<typeof offered> = { path: '' };
   let language = 'en_US';
 
-  // The tray needs them then, too. Later they may be gone: another start builds a new program in the running one's place.
+  // At the crash their file may be gone: a newer program may stand in the running one's place.
   mainWindow.once('ready', () => void readTexts());
   mainWindow.on('crashed', async ({ reason }) => {
     const crashed = Date.now();
@@ -82,7 +82,7 @@ async function showCrashPage(window: AppWindow, language: string): Promise<void>
   window.show();
 }
 
-/** The catalogue takes time to load, which the first window should not wait for. */
+/** The catalogue takes time to load, for which the first window doesn't wait. */
 const readTexts = async () => (await import('@/langs')).i18n;
 
 async function textsOf(maxObj: CrashPageTexts['maxObj'], locale: string): Promise<CrashPageTexts> {

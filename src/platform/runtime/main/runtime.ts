@@ -113,7 +113,7 @@ export class BrowserRuntime implements Runtime {
     browser.post('Target.setDiscoverTargets', { discover: true, filter: [{ type: 'page' }] });
     // A window may have come before the first command: its page must not come before its secret.
     const prepared = autoAttach.then(() => Promise.all(attached));
-    this.server.openAfter(prepared, this.cookies.giveOwn());
+    this.server.openAfter(prepared);
     for (const name of PERMISSIONS) {
       browser.post('Browser.setPermission', { origin: this.server.origin, permission: { name }, setting: 'granted' });
     }

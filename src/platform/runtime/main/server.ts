@@ -90,7 +90,7 @@ export interface ServerOptions {
   log: RuntimeLog;
   /** A page's WebSocket. Cookie, host and origin are right. */
   upgrade(request: IncomingMessage, socket: Duplex, head: Buffer): void;
-  /** Gives the browser the cookie anew: it is forgotten when the browser's own network process ends, and starts again. */
+  /** Gives the browser the cookie. */
   admit(): Promise<void>;
 }
 
@@ -121,8 +121,8 @@ export class Server implements PageServer {
       socket.on('error', () => socket.destroy());
       if (this.#isOurs(request) && request.headers.origin === this.origin) return options.upgrade(request, socket, head);
       options.log.warn('page server: refused a connection of', request.headers.origin ?? 'no page');
-      // A page of ours tries again soon. A browser that has ended takes nothing.
-      if (request.headers.origin === this.origin) options.admit().catch(() => {});
+      // The browser forgets the cookie when its own network process ends. Its pages try again soon.
+      if (request.headers.origin === this.origin) this.#admit();
       socket.end('HTTP/1.1 403 Forbidden\r\nconnection: close\r\n\r\n');
     });
   }
@@ -166,10 +166,10 @@ export class Server implements PageServer {
   }
 
   /** Keeps requests waiting until the browser is prepared, and those without the cookie until it has that. */
-  openAfter(prepared: Promise<unknown>, admitted: Promise<unknown>): void {
+  openAfter(prepared: Promise<unknown>): void {
     // A browser that ends before is told elsewhere.
     this.#prepared = prepared.catch(() => {});
-    this.#admitted = admitted.catch(() => {});
+    this.#admit();
   }
 
   mount(host: string, prefix: string, source: string | RequestHandler): Dispose {
@@ -217,6 +217,10 @@ export class Server implements PageServer {
       response.setHeader('cross-origin-resource-policy', 'same-origin');
     }
     await mount.handler(request, response, path.slice(mount.prefix.length));
+  }
+
+  #admit(): void {
+    this.#admitted = this.options.admit().catch(() => {});
   }
 
   #isOurs(request: IncomingMessage): boolean {
