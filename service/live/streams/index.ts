@@ -13,7 +13,7 @@ const KNOWN = Object.values(LIVE_STREAM) as number[];
 /** The recording is for nobody to watch before the lesson has ended. */
 const WATCHED: number[] = [LIVE_STREAM.CAMERA, LIVE_STREAM.SCREEN];
 
-/** The streams of all lessons. An address lets its place send or watch one, for as long as there is that place. It can't be guessed. */
+/** The streams of all lessons. An address is for one place, and ends with it. It can't be guessed. */
 export class Streams {
   readonly #streams = new Map<string, LiveStream>();
   #brokenUntil = 0;
