@@ -169,10 +169,12 @@ test('nobody gets into a lesson that is not theirs, and without a camera a tutor
   const { classroom } = world.service.control;
   const [lena, mei] = await Promise.all([world.signedIn('lena', 'Lena Brook', { tone: 500 }), world.signedIn('mei', 'Mei Rivers', BLUE)]);
   const others = classroom.addLesson(classroom.addCourse('lena', ['omar']).id, { startTime: Date.now() });
-  const refused = await world.open(mei, 'student', others);
-  await reads(refused, 'Unable to obtain the information.');
-  await mei.click('button', 'OK', refused);
-  await isClosed(mei);
+  for (const close of [(page: Page) => mei.closeDialog(page), ({ keyboard }: Page) => keyboard.press('Escape')]) {
+    const refused = await world.open(mei, 'student', others);
+    await reads(refused, 'Unable to obtain the information.');
+    await close(refused);
+    await isClosed(mei);
+  }
 
   const tutor = await world.open(lena, 'creator', nextLesson());
   const student = await world.open(mei, 'student', nextLesson());

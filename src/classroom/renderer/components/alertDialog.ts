@@ -36,20 +36,16 @@ export function $alertDialog(options: AlertOptions): Promise<'confirm'> {
     const app = createApp(AlertDialog, {
       options,
       onEnd(answer: 'confirm' | 'cancel') {
-        cancelOpen = undefined;
         if (answer === 'confirm') resolve(answer);
         else reject(answer);
       },
       onClosed() {
-        // The kit tells of its own close control and of Escape only after this.
-        reject('cancel');
         app.unmount();
         place.remove();
       },
     }).provide(localeContextKey, kitLocale);
     const dialog = app.mount(place) as InstanceType<typeof AlertDialog>;
-    const cancel = () => dialog.end('cancel');
-    cancelOpen = cancel;
-    options.signal?.addEventListener('abort', () => cancelOpen === cancel && cancel());
+    cancelOpen = () => dialog.end('cancel');
+    options.signal?.addEventListener('abort', cancelOpen);
   });
 }
