@@ -237,6 +237,8 @@ test('whoever can not change or delete a lesson reads the true reason', async ()
   await lena.see('heading', 'Rooks');
 
   classroom.beginLesson(lesson.id);
+  await choose('Edit');
+  await says(lena, 'A lesson is in progress.');
   await choose('Delete');
   await lena.click('button', 'DELETE');
   await says(lena, 'Unable to delete.');

@@ -8,12 +8,12 @@ import { useClassroomStore } from '../server/store';
 import { handleBeginClass, openGoClass } from './launch';
 import type { DeskScheduleItem } from './tab/deskLayout';
 
-const { opened, joinSection } = vi.hoisted(() => ({ opened: [] as unknown[], joinSection: vi.fn() }));
+const { opened, joinSection, getSection } = vi.hoisted(() => ({ opened: [] as unknown[], joinSection: vi.fn(), getSection: vi.fn() }));
 vi.mock('@/platform/runtime/renderer', () => ({
   runtime: { send: (_channel: unknown, record: string) => opened.push(JSON.parse(record)), on: () => () => undefined },
 }));
 vi.mock('@/ui/toast', () => ({ toast: () => undefined }));
-vi.mock('../server/api', () => ({ api: { joinSection, getSection: async () => ({ result: { resultCode: 1 } }) } }));
+vi.mock('../server/api', () => ({ api: { joinSection, getSection } }));
 
 const inMinutes = (minutes: number) => new Date(Date.now() + minutes * 60_000).toISOString();
 const today: DeskScheduleItem = { text: 'Drawing', belongTo: 'Art', startTime: inMinutes(0), endTime: inMinutes(45) };
@@ -24,6 +24,7 @@ beforeEach(() => {
   setActivePinia(createPinia());
   world = clientApiWorld();
   opened.length = 0;
+  getSection.mockRejectedValue(new Error('timeout'));
 });
 
 test.each([
@@ -31,17 +32,30 @@ test.each([
   ['begun', -5, 10, 1],
   ['too early', 11, 10, 0],
   ['whenever the person likes', 600, 0, 1],
-])('a lesson of today opens once, as it is: %s', (_case, start, earlyEnterMaxTime, times) => {
+])('a lesson of today opens once, as it is: %s', async (_case, start, earlyEnterMaxTime, times) => {
   const lesson = { ...today, startTime: inMinutes(start), earlyEnterMaxTime };
-  openGoClass(lesson);
-  openGoClass(lesson);
+  await Promise.all([openGoClass(lesson), openGoClass(lesson)]);
   expect(opened).toEqual(Array.from({ length: times }, () => lesson));
 });
 
-test('nothing opens during a meeting', () => {
+test('nothing opens during a meeting', async () => {
   world.state.setItem(LIVE_ACTIVITY, 'conference');
-  openGoClass(today);
+  await openGoClass(today);
   expect([opened, isPending()]).toEqual([[], false]);
+});
+
+test.each([
+  ['opens', '', true],
+  ['leaves whoever is in a meeting by then there', 'conference', false],
+] as const)('a lesson that was moved to an earlier time while its page was open %s', async (_case, activity, opens) => {
+  const lesson = { ...today, startTime: inMinutes(60), earlyEnterMaxTime: 10 };
+  const startTime = inMinutes(0);
+  getSection.mockImplementation(async () => {
+    world.state.setItem(LIVE_ACTIVITY, activity);
+    return { result: { resultCode: RESULT_CODE.OK }, data: { startTime } };
+  });
+  await openGoClass(lesson);
+  expect([opened, isPending()]).toEqual([opens ? [{ ...lesson, startTime }] : [], opens]);
 });
 
 const section = { id: '1', name: 'Drawing', startTime: inMinutes(0) } as SectionInfo;

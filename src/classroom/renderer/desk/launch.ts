@@ -7,8 +7,9 @@ import { CLASSROOM_MAIN_EVENTS, DESK_EVENTS, type CourseRecord } from '../../com
 import { LESSON_STATUS, RESULT_CODE, type SectionInfo, type SeriesInfo } from '../../common/records';
 import { api } from '../server/api';
 import { classroomEventBus } from '../server/eventBus';
+import { succeeded } from '../server/secondTry';
 import { useClassroomStore } from '../server/store';
-import { earlyEntry, isBeforeEntry, isEarly, isEnterClassEarly, isInOtherChannel } from './mayOpen';
+import { earlyNotice, earlyNoticeToday, isInOtherChannel } from './mayOpen';
 import type { DeskScheduleItem } from './tab/deskLayout';
 
 declare module '../server/eventBus' {
@@ -32,27 +33,31 @@ export const isOpening = ({ id }: Pick<SectionInfo, 'id'>) => isTryLive() && wan
 
 const open = (record: CourseRecord) => runtime.send(CLASSROOM_MAIN_EVENTS.OPEN, JSON.stringify(record));
 
-const begin = (id: string | undefined) => {
+/**
+ * Begins to open a lesson, if it can be entered now; the person is told why not. One that seems too early may have been moved
+ * since the page was opened.
+ */
+async function begin<Known extends { id?: string; startTime: string | number }>(
+  known: Known,
+  earlyNoticeFor: (startTime: string | number) => string | undefined,
+): Promise<Known | undefined> {
+  if (isTryLive() || isInOtherChannel()) return undefined;
   setTryLive(true);
-  wanted.value = id;
-};
-
-/** For one that seems too early: it may have been moved since the page was opened. Nothing if the person is in a meeting by then. */
-async function asItIsNow<Known extends { id?: string; startTime: string | number }>(lesson: Known): Promise<Known | undefined> {
-  begin(lesson.id);
-  const answer = await api.getSection(lesson.id!).catch(() => undefined);
+  wanted.value = known.id;
+  if (earlyNoticeFor(known.startTime) === undefined) return known;
+  const answer = await api.getSection(known.id!).catch(() => undefined);
+  const lesson = succeeded(answer) ? { ...known, startTime: answer.data.startTime } : known;
+  const notice = earlyNoticeFor(lesson.startTime);
+  if (notice !== undefined) toast(notice);
+  else if (!isInOtherChannel()) return lesson;
   setTryLive(false);
-  if (isInOtherChannel()) return undefined;
-  return answer?.result.resultCode === RESULT_CODE.OK ? { ...lesson, startTime: answer.data.startTime } : lesson;
+  return undefined;
 }
 
 /** Opens one of today's lessons. */
 export async function openGoClass(known: DeskScheduleItem): Promise<void> {
-  if (isTryLive() || isInOtherChannel()) return;
-  const lesson = isEarly(known.startTime, known.earlyEnterMaxTime || Infinity) ? await asItIsNow(known) : known;
-  if (!lesson || isBeforeEntry(lesson.startTime, lesson.earlyEnterMaxTime)) return;
-  begin(lesson.id);
-  open(lesson);
+  const lesson = await begin(known, (startTime) => earlyNoticeToday(startTime, known.earlyEnterMaxTime));
+  if (lesson) open(lesson);
 }
 
 /** What the button says that leads into an open lesson. */
@@ -66,10 +71,8 @@ export async function handleBeginClass(
   known: SectionInfo,
   { role, type, displayId }: Pick<SeriesInfo, 'role' | 'type' | 'displayId'>,
 ): Promise<void> {
-  if (isInOtherChannel() || isTryLive()) return;
-  const section = isEarly(known.startTime, earlyEntry()) ? await asItIsNow(known) : known;
-  if (!section || isEnterClassEarly(section.startTime)) return;
-  begin(section.id);
+  const section = await begin(known, earlyNotice);
+  if (!section) return;
   // Meanwhile the person may have gone to a meeting.
   if (role !== 'creator' && (!(await hasJoined(section.id)) || isInOtherChannel())) return setTryLive(false);
   open({ ...section, role: role === 'creator' ? role : 'student', type, displayId });

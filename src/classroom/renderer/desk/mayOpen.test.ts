@@ -3,7 +3,7 @@ import { clientApiWorld } from '@/common/login/testing';
 import { LIVE_ACTIVITY } from '@/common/liveActivity';
 import { i18n } from '@/langs';
 import type { TextTable } from '@/langs/catalogue';
-import { isEnterClassEarly, isForToday, isInOtherChannel } from './mayOpen';
+import { earlyNotice, isForToday, isInOtherChannel } from './mayOpen';
 
 const told = vi.hoisted(() => [] as string[]);
 vi.mock('@/ui/toast', () => ({ toast: (text: string) => told.push(text) }));
@@ -31,10 +31,10 @@ test.each([
 
 test('a lesson opens so many minutes before its start', () => {
   const inMinutes = (minutes: number) => Date.now() + minutes * 60_000;
-  expect(isEnterClassEarly(inMinutes(600))).toBe(false);
+  expect(earlyNotice(inMinutes(600))).toBeUndefined();
   world.config.setItem('my.classroomCommonConfig', { earlyEnterMaxTime: 10 });
-  expect([9, -5, 11].map((minutes) => isEnterClassEarly(inMinutes(minutes)))).toEqual([false, false, true]);
-  expect(told).toEqual(['Classroom opens 10 min before the lesson starts.']);
+  const notices = [9, -5, 11].map((minutes) => earlyNotice(inMinutes(minutes)));
+  expect(notices).toEqual([undefined, undefined, 'Classroom opens 10 min before the lesson starts.']);
 });
 
 test.each([

@@ -22,25 +22,20 @@ export function isInOtherChannel(): boolean {
   return true;
 }
 
-export const isEarly = (startTime: string | number, minutes: number, now = Date.now()) =>
+const isEarly = (startTime: string | number, minutes: number, now = Date.now()) =>
   new Date(startTime).getTime() - now > minutes * MINUTE;
 
-/** Minutes before their start from which lessons are open; at any time while that isn't known. */
-export const earlyEntry = () => configStore().getItem('my.classroomCommonConfig')?.earlyEnterMaxTime ?? Infinity;
-
-/** True when it is too early for a lesson that starts then; the person is told from when on it is open. */
-export function isEnterClassEarly(startTime: string | number): boolean {
-  const minutes = earlyEntry();
-  if (!isEarly(startTime, minutes)) return false;
-  toast(selectPluralMessage('KVT_Teacher_CurrentTimeNotInBeginClassTime', [minutes]));
-  return true;
+/** For a lesson that starts then: from when on it is open, if it is too early. */
+export function earlyNotice(startTime: string | number): string | undefined {
+  const minutes = configStore().getItem('my.classroomCommonConfig')?.earlyEnterMaxTime;
+  if (minutes === undefined || !isEarly(startTime, minutes)) return undefined;
+  return selectPluralMessage('KVT_Teacher_CurrentTimeNotInBeginClassTime', [minutes]);
 }
 
 /** The same for one of today's lessons, which says itself how early it can be entered. */
-export function isBeforeEntry(startTime: string | number, minutes: number | undefined): boolean {
-  if (!minutes || !isEarly(startTime, minutes)) return false;
-  toast(selectPluralMessage('OV_Desk_CurrentTimeNotInBeginClassTime', [minutes]));
-  return true;
+export function earlyNoticeToday(startTime: string | number, minutes: number | undefined): string | undefined {
+  if (!minutes || !isEarly(startTime, minutes)) return undefined;
+  return selectPluralMessage('OV_Desk_CurrentTimeNotInBeginClassTime', [minutes]);
 }
 
 /** Of the service's next lessons: one that begins before midnight here, or can be entered already. */

@@ -13,6 +13,9 @@ test('a lesson that is opened and saved stays as it is, to the minute', () => {
   const late = { ...lesson, startTime: '2027-11-07T06:15:00Z', endTime: '2027-11-07T06:45:00Z' };
   expect(formOf(late)).toMatchObject({ liveDate: '2027/11/07', startTime: '01:15', endTime: '01:45' });
   expect(plannedIn(formOf(late), late)).toEqual(late);
+  // For a tutor who is abroad.
+  const overMidnight = { ...lesson, startTime: '2099-07-06T03:30:00Z', endTime: '2099-07-06T04:30:00Z' };
+  expect(plannedIn({ ...formOf(overMidnight), liveName: 'Shadow' }, overMidnight)).toEqual({ ...overMidnight, name: 'Shadow' });
   vi.unstubAllEnvs();
 });
 
