@@ -11,6 +11,8 @@ interface Question {
   isDangerous?: boolean;
   /** The answer that loses nothing. */
   safe?: 'yes' | 'no';
+  /** It has no answer that is nearly none: the Escape key leaves it open. */
+  needsAnswer?: boolean;
   /** It closes, unanswered, when it has lost its sense. */
   until?: AbortSignal;
 }
@@ -23,6 +25,7 @@ export const ask = ({
   no = i18n.t('OV_Protocol_Cancel'),
   isDangerous,
   safe = 'no',
+  needsAnswer = false,
   until,
 }: Question): Promise<boolean> =>
   openBox({
@@ -34,5 +37,6 @@ export const ask = ({
     cancelButtonText: i18n.upperCase(no),
     cancelButtonClass: safe === 'no' ? SAFE_ANSWER : '',
     showCancelButton: true,
+    closeOnPressEscape: !needsAnswer,
     until,
   });

@@ -6,7 +6,7 @@ import { tell } from '@/ui/tell';
 
 /** True for another try. */
 export const askForRetry = (text: string) =>
-  ask({ text, yes: i18n.t('OV_Login_Unload_Refresh'), no: i18n.t('OV_userSetCard_Signout'), safe: 'yes' });
+  ask({ text, yes: i18n.t('OV_Login_Unload_Refresh'), no: i18n.t('OV_userSetCard_Signout'), safe: 'yes', needsAnswer: true });
 
 /** Tells that another device has taken this one's place: "phone", "pad" or any other kind. */
 export function tellSignedInElsewhere(deviceKind?: string, now = new Date()): void {
