@@ -187,6 +187,11 @@ test('the full certification takes real pictures, and a review', async () => {
   await omar.click('button', 'NEXT');
   await says(omar, 'Upload images first');
   await choose(omar, back, photo);
+  for (const leave of [() => omar.closeDialog(), () => omar.click('button', 'Contacts')]) {
+    await leave();
+    await says(omar, 'Exit anyway?');
+    await omar.main.keyboard.press('Escape');
+  }
   await omar.click('button', 'NEXT');
 
   await choose(omar, 'Add certificates', photo);

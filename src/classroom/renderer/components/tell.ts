@@ -1,6 +1,7 @@
 import { ElMessage } from 'element-plus';
 import 'element-plus/es/components/message/style/css';
 import { i18n } from '@/langs';
+import { ask } from '@/ui/ask';
 import { toast } from '@/ui/toast';
 
 /** Pixels. */
@@ -22,3 +23,11 @@ export function tellFailure(answer: unknown): void {
   if (answer) tellError('KVT_Liveportal_Application_QueryAdmissionFailed');
   else tellOffline();
 }
+
+/** Before something is given up that nobody else has. True to go on. */
+export const askToDiscard = () =>
+  ask({
+    text: i18n.t('KVT_Class_Draft_No_Save'),
+    yes: i18n.t('KVT_Liveportal_Confirm'),
+    no: i18n.t('KVT_Button_Cancel'),
+  });

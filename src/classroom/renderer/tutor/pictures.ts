@@ -1,4 +1,6 @@
+import { onScopeDispose, watch } from 'vue';
 import { pictureTypeOf } from '@/common/pictureType';
+import { useClassroomStore } from '../server/store';
 
 const MB = 1024 * 1024;
 
@@ -20,4 +22,11 @@ export const copyOf = async (file: File, name = file.name) => new File([await fi
 export async function faultOf(file: File, { types, largest }: PictureRule): Promise<'type' | 'size' | undefined> {
   if (!types.includes((await pictureTypeOf(file)) ?? '')) return 'type';
   return file.size > largest * MB ? 'size' : undefined;
+}
+
+/** For a page of the application: while there are photos, whoever leaves it is asked first. */
+export function guardPhotos(hasPhotos: () => boolean): void {
+  const store = useClassroomStore();
+  watch(hasPhotos, (has) => (store.hasChosenPhotos = has));
+  onScopeDispose(() => (store.hasChosenPhotos = false));
 }

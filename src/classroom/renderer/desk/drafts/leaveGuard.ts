@@ -1,9 +1,8 @@
 import { onScopeDispose } from 'vue';
 import { useRouter } from 'vue-router';
-import { i18n } from '@/langs';
 import { useAppStore } from '@/renderer/store/app';
 import { useUnsavedWork } from '@/renderer/unsavedWork';
-import { ask } from '@/ui/ask';
+import { askToDiscard } from '../../components/tell';
 import { useClassroomStore } from '../../server/store';
 import { DRAFT_PAGE, DRAFT_SECTION_PAGE, errandOf, forgetDraft, refreshDrafts } from './drafts';
 
@@ -21,11 +20,7 @@ async function mayLoseDraft(): Promise<boolean> {
   const store = useClassroomStore();
   if (store.selectDraftInfo.draftStatu) await delivery()?.done;
   if (!store.selectDraftInfo.draftStatu) return true;
-  return ask({
-    text: i18n.t('KVT_Class_Draft_No_Save'),
-    yes: i18n.t('KVT_Liveportal_Confirm'),
-    no: i18n.t('KVT_Button_Cancel'),
-  });
+  return askToDiscard();
 }
 
 /** Whether the open draft can give way to something else; one whose changes the person gives up is forgotten. */

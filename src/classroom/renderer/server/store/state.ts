@@ -43,6 +43,8 @@ const applicationState = () => ({
   agreementUrl: '',
   agreementList: '' as '' | unknown[],
   isSigned: false,
+  /** The open page of the application has photos that nobody else has. */
+  hasChosenPhotos: false,
   /** How an applicant can be reached, and their certificates. */
   qualification: {} as { contact?: string; certificatesFileList?: File[] },
   /** The event that goes on with what the application has interrupted. */
