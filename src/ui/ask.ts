@@ -11,7 +11,7 @@ interface Question {
   isDangerous?: boolean;
   /** The answer that loses nothing. */
   safe?: 'yes' | 'no';
-  /** It has no answer that is nearly none: the Escape key leaves it open. */
+  /** "No" isn't what somebody means who only wants to close it: they have to say it. */
   needsAnswer?: boolean;
   /** It closes, unanswered, when it has lost its sense. */
   until?: AbortSignal;
@@ -25,7 +25,7 @@ export const ask = ({
   no = i18n.t('OV_Protocol_Cancel'),
   isDangerous,
   safe = 'no',
-  needsAnswer = false,
+  needsAnswer,
   until,
 }: Question): Promise<boolean> =>
   openBox({
@@ -37,6 +37,6 @@ export const ask = ({
     cancelButtonText: i18n.upperCase(no),
     cancelButtonClass: safe === 'no' ? SAFE_ANSWER : '',
     showCancelButton: true,
-    closeOnPressEscape: !needsAnswer,
+    needsAnswer,
     until,
   });

@@ -5,8 +5,8 @@ import { ask } from '@/ui/ask';
 import { tell } from '@/ui/tell';
 
 /** True for another try. */
-export const askForRetry = (text: string) =>
-  ask({ text, yes: i18n.t('OV_Login_Unload_Refresh'), no: i18n.t('OV_userSetCard_Signout'), safe: 'yes', needsAnswer: true });
+export const askForRetry = (text: string, until: AbortSignal) =>
+  ask({ text, yes: i18n.t('OV_Login_Unload_Refresh'), no: i18n.t('OV_userSetCard_Signout'), safe: 'yes', needsAnswer: true, until });
 
 /** Tells that another device has taken this one's place: "phone", "pad" or any other kind. */
 export function tellSignedInElsewhere(deviceKind?: string, now = new Date()): void {

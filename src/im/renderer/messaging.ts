@@ -33,7 +33,7 @@ export interface MessagingParts
   /** Tells something that the person has to read. */
   tell(text: string): void;
   /** Tells something that the person has to read, and asks whether to try again. */
-  askForRetry(text: string): Promise<boolean>;
+  askForRetry(text: string, until: AbortSignal): Promise<boolean>;
   /** Signs the person out. */
   leave(): void;
   /** Nobody is told any more once the session is over. */
@@ -80,7 +80,7 @@ export class Messaging {
     } catch (error) {
       if (running.over.signal.aborted) return;
       log.error('Messaging could not start:', error);
-      const again = await this.parts.askForRetry(i18n.t('IM_MODULE.OV_History_Not_Opened'));
+      const again = await this.parts.askForRetry(i18n.t('IM_MODULE.OV_History_Not_Opened'), running.over.signal);
       if (running.over.signal.aborted) return;
       this.#isStarting = false;
       // Without the database there is nothing to show.
