@@ -2,12 +2,13 @@ import { join } from 'node:path';
 import type { ElementHandle, Page } from 'puppeteer-core';
 import { expect, test } from 'vitest';
 import { transNumToArab } from '@/langs/digits';
+import { classroomPerson } from '../service/classroom/testing';
 import type { Client } from './support/client';
 import { clickOn, overwrite } from './support/clickOn';
 import { newMeeting } from './support/meetingRoom';
 import { pressClose } from './support/pressClose';
 import { enter, isIn } from './support/signIn';
-import { reads } from './support/waiting';
+import { answers, reads } from './support/waiting';
 import { World } from './support/world';
 
 const world = new World();
@@ -242,6 +243,36 @@ test('whoever can not change or delete a lesson reads the true reason', async ()
   await choose('Delete');
   await lena.click('button', 'DELETE');
   await says(lena, 'Unable to delete.');
+});
+
+test('whoever plans something for a class that is disbanded meanwhile reads it, and plans for another one', async () => {
+  const { classroom } = world.service.control;
+  const [optics, sound] = ['Optics', 'Sound'].map((name) => classroom.addCourse('lena', ['mei'], { name }));
+  const tutor = await classroomPerson(world.service.address, 'lena');
+  const disband = ({ classId } = optics!) => tutor.post('/edu/edge/ecocs/v1/class/dismiss', { classId });
+  const lena = await openCourses('lena', 'Lena Brook');
+  await lena.click('link', 'Optics Class: Class');
+  await lena.see('heading', 'Optics');
+  await clickOn(lena.main, '.course-info header button');
+  await lena.click('menuitem', 'Edit course');
+  await fill(lena, 'textbox', 'Course name', 'Colours');
+  await disband();
+  await lena.click('button', 'OK');
+  await answers(lena, lena.main, "Content doesn't exist.", 'OK');
+  await lena.main.waitForSelector('.desk-form', { hidden: true });
+
+  await lena.click('button', 'Create course');
+  await lena.click('menuitem', 'Create course');
+  await fill(lena, 'textbox', 'Course name', 'Colours');
+  await lena.click('combobox', 'Class');
+  await lena.click('option', 'Class');
+  await disband(sound);
+  await lena.click('button', 'CREATE');
+  await answers(lena, lena.main, "Content doesn't exist.", 'OK');
+  await lena.click('combobox', 'Class');
+  await lena.click('option', 'Drawing class');
+  await lena.click('button', 'CREATE');
+  await lena.see('heading', 'Colours');
 });
 
 test('a course is copied into a draft, which is left only on purpose, saved, and published', async () => {

@@ -68,10 +68,13 @@ test('what is pressed for a course is over for whoever opens another one, or wri
   await lena.see('link', `Go ID: ${go!.displayId}`);
   await lena.closeDialog();
 
-  late(`${SCHOOL}/teacher`);
-  await choose(lena, '.course-info header button', 'Delete course');
+  // Nor does a late form take the words of a search.
+  late(`${SCHOOL}/series/`);
+  await choose(lena, '.course-info header button', 'Edit course');
   late(`${SCHOOL}/series/by_display`);
   await (await lena.see('textbox', 'Enter course name/ID')).type(chess!.displayId);
+  await lena.main.waitForSelector('.course-info header button[aria-busy=false]');
+  expect(await dialogs(lena)).toEqual([]);
   await lena.main.keyboard.press('Enter');
   await openChat(lena, 'Mei Rivers');
   const words = 'This stands where it was written.';

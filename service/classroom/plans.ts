@@ -1,5 +1,5 @@
 import { CourseType } from '@/classroom/common/classroomEnums';
-import { RESULT_CODE } from '@/classroom/common/records';
+import { CLASS_CODE, RESULT_CODE } from '@/classroom/common/records';
 import { hasRefusedWords } from '../clientApi/nickname';
 import { Refusal } from '../refusal';
 import { listIn, textIn, type Call, type Fields } from './call';
@@ -33,7 +33,8 @@ function classIn({ school, userId }: Call, given: Fields): string | null {
   if (Number(given.type) === CourseType.PUBLIC_COURSE) return null;
   const classId = textIn(listIn(given, 'audienceClassList')[0] ?? {}, 'classId');
   const own = school.classes.of(userId).find(({ id }) => id === classId);
-  if (!own || own.role === 'student') throw refusal('The user leads no such class');
+  if (!own) throw new Refusal(CLASS_CODE.GONE, 'The class is not there for this user');
+  if (own.role === 'student') throw refusal('Somebody else leads this class');
   return classId;
 }
 

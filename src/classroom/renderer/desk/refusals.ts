@@ -4,6 +4,7 @@ import { i18n } from '@/langs';
 import { CLASS_CODE, RESULT_CODE, type Answer } from '../../common/records';
 import { tellError, tellOffline } from '../components/tell';
 import { classroomEventBus } from '../server/eventBus';
+import { useClassroomStore } from '../server/store';
 import { TUTOR_PAGE } from './home/teacherGate';
 
 /**
@@ -43,6 +44,7 @@ export const isNameRefused = (answer: Answer | undefined) => NAME_REFUSED.includ
 
 /** For a form with a name: what the service has against it. `limit` is the text for too many of the kind. */
 export function useRefusals(name: () => string, limit: string) {
+  const store = useClassroomStore();
   /** Stands under the name until that changes. */
   const nameError = ref('');
   watch(name, () => (nameError.value = ''));
@@ -56,8 +58,12 @@ export function useRefusals(name: () => string, limit: string) {
       nameError.value = '';
       void nextTick(() => (nameError.value = i18n.t('KVT_Liveportal_Invalid_Name')));
     } else if (LIMITS.includes(code)) tellError(limit);
-    // The open page finds it out, too, and says so.
-    else if (code === RESULT_CODE.COURSE_GONE) classroomEventBus.emit('refresh-course-info');
+    else if (code === RESULT_CODE.COURSE_GONE) {
+      store.classBoxShow = true;
+      classroomEventBus.emit('refresh-course-info');
+    }
+    // Every request that is refused so says it by itself.
+    else if (code === CLASS_CODE.GONE) classroomEventBus.emit('change-unanswered');
     else if (!isTutorRefusal(code)) {
       if (answer) tellError(other);
       else tellOffline();
