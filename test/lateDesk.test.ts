@@ -61,7 +61,7 @@ test('what is pressed for a course is over for whoever opens another one, or wri
   await choose(lena, '.course-info header button', 'Edit course');
   await choose(lena, '.list-search button', 'Create course');
   await clickOn(lena.main, '.desk-form .el-radio:nth-of-type(2)');
-  await lena.main.waitForSelector('.course-info header button[aria-busy=false]');
+  await lena.main.waitForSelector('.course-info > :first-child button[aria-busy=false]');
   await (await lena.see('textbox', 'Course name')).type('Checkers');
   await lena.click('button', 'CREATE');
   await lena.see('heading', 'Checkers');
@@ -73,7 +73,7 @@ test('what is pressed for a course is over for whoever opens another one, or wri
   await choose(lena, '.course-info header button', 'Edit course');
   late(`${SCHOOL}/series/by_display`);
   await (await lena.see('textbox', 'Enter course name/ID')).type(chess!.displayId);
-  await lena.main.waitForSelector('.course-info header button[aria-busy=false]');
+  await lena.main.waitForSelector('.course-info > :first-child button[aria-busy=false]');
   expect(await dialogs(lena)).toEqual([]);
   await lena.main.keyboard.press('Enter');
   await openChat(lena, 'Mei Rivers');
