@@ -1,13 +1,14 @@
-import { readdir, readFile } from 'node:fs/promises';
+import { mkdir, readdir, readFile, rename, rmdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { testClient } from '../service/testing';
 import type { ImsnsStore } from '../src/im/renderer/store';
 import type { Client } from './support/client';
+import { openChat, read, startWith, write } from './support/chat';
 import { clickOn } from './support/clickOn';
 import { enter, signIn } from './support/signIn';
 import { snsClient } from './support/snsClient';
-import { eventually } from './support/waiting';
+import { eventually, reads } from './support/waiting';
 import { World } from './support/world';
 
 const SENT = 2;
@@ -149,6 +150,26 @@ test('two people on one machine have histories of their own, unreadable without 
   const files = (await readdir(client.userData)).filter((name) => /^Im_.*\.db/.test(name));
   expect(files.filter((name) => name.endsWith('.db'))).toHaveLength(2);
   for (const name of files) expect((await readFile(join(client.userData, name))).includes('only for Omar')).toBe(false);
+});
+
+test('whose history can not be opened is signed in until they say otherwise, and has it once it can', async () => {
+  const before = await startWith(world, 'lena');
+  await openChat(before, 'Omar Fields');
+  await write(before, 'Hello');
+  await before.main.waitForSelector('.message-bubble');
+  await before.stop();
+  const file = (await readdir(before.userData)).find((name) => /^Im_.*db$/.test(name))!;
+  const path = join(before.userData, file);
+  await rename(path, `${path}.away`);
+  await mkdir(path);
+  const lena = await world.start(before);
+  await reads(lena.main, 'Unable to open your chat history. Try again?');
+  await lena.main.keyboard.press('Escape');
+  await rmdir(path);
+  await rename(`${path}.away`, path);
+  await lena.click('button', 'RETRY');
+  await openChat(lena, 'Omar Fields');
+  await eventually(async () => expect(await read(lena)).toEqual(['Hello']));
 });
 
 test('texts recalled just before a kill are recalled for everybody, and can be written anew', async () => {
