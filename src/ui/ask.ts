@@ -11,7 +11,7 @@ interface Question {
   isDangerous?: boolean;
   /** The answer that loses nothing. */
   safe?: 'yes' | 'no';
-  /** "No" isn't what somebody means who only wants to close it: they have to say it. */
+  /** Closing it would do harm: the Escape key leaves it open. */
   needsAnswer?: boolean;
   /** It closes, unanswered, when it has lost its sense. */
   until?: AbortSignal;
