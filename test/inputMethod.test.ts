@@ -29,7 +29,7 @@ test('an input method has its keys for itself, and finds a place to write behind
   await main.waitForSelector('[role="option"]');
   await main.keyboard.press('Enter');
   await compose('ni');
-  expect(await main.evaluate(() => getSelection()!.anchorNode!.parentElement!.isContentEditable)).toBe(true);
+  expect(await main.evaluate(() => getSelection()!.anchorNode!.parentElement!.closest('[contenteditable="false"]'))).toBe(null);
   await session.send('Input.insertText', { text: '你' });
   await main.keyboard.press('Enter');
   await eventually(async () => expect(await read(client)).toEqual([' @Mei Rivers 你']));

@@ -30,8 +30,7 @@ const CHARACTERS = new RegExp(
   `(?<!\\u200d)(${[...BY_CHARACTER.keys()].sort((a, b) => b.length - a.length).join('|')})\\ufe0f?(?![\\u{1f3fb}-\\u{1f3ff}\\u200d])`,
   'u',
 );
-/** Seen by nobody. It marks an emoji's name, and parts what is written from a mention before it. */
-export const WORD_JOINER = '\u2060';
+const WORD_JOINER = '\u2060';
 
 /** Offered for choosing; the others are only shown when they come. */
 export const OFFERED: readonly Emotion[] = EMOTIONS.filter(({ name }) => name !== '[猪头]');

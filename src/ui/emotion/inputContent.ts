@@ -1,4 +1,4 @@
-import { codeToEmotion, emotionCodes, emotionPicture, WORD_JOINER } from '@/common/emotion';
+import { codeToEmotion, emotionCodes, emotionPicture } from '@/common/emotion';
 import { keptApart } from '@/langs/placeholders';
 
 const BLOCKS = 'ADDRESS ARTICLE BLOCKQUOTE DIV DL DT DD FOOTER H1 H2 H3 H4 H5 H6 HEADER LI OL P PRE SECTION TABLE TR UL';
@@ -24,7 +24,7 @@ function linesOf(content: Node): { text: string; mentions: { id: string; name: s
     isEnded = false;
     text += more;
   };
-  const plain = (written: string) => written.replaceAll('\u00a0', ' ').replaceAll(MARK, '').replaceAll(WORD_JOINER, '');
+  const plain = (written: string) => written.replaceAll('\u00a0', ' ').replaceAll(MARK, '');
   const visit = (node: Node): void => {
     if (node instanceof Text) {
       if (node.data) write(plain(node.data));
@@ -35,7 +35,8 @@ function linesOf(content: Node): { text: string; mentions: { id: string; name: s
         return write(MARK);
       }
       if (node.nodeName === 'BR') return write('\n');
-      if (node.nodeName === 'IMG') return write(node.matches('.chat__meme') ? emotionCodes(Number(node.getAttribute('data-index'))) : ' ');
+      // One that shows nothing parts words only while they are written.
+      if (node.matches('img[src]')) return write(node.matches('.chat__meme') ? emotionCodes(Number(node.getAttribute('data-index'))) : ' ');
       if (node.matches('td + td, th + td, th + th')) write('\t');
       if (isBlock.has(node.nodeName)) isEnded = true;
       node.childNodes.forEach(visit);
