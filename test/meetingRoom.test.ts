@@ -348,6 +348,31 @@ test('a shared screen comes to the front, its bar tells what happens, it is draw
   await omar.click('button', 'Clear', band);
   await omar.click('button', 'Clear my doodles', band);
   await eventually(async () => expect(await isDrawnOn()).toBe(false));
+  // The hand that rests beside the finger takes no part, also when the finger comes again.
+  const hand = { x: 400, y: 600 };
+  const isDrawnAtHand = () =>
+    his.$eval('.conf-main-video canvas', (canvas, { x, y }) => {
+      const { left, top, width, height } = canvas.getBoundingClientRect();
+      const pen = (canvas as HTMLCanvasElement).getContext('2d')!;
+      const [across, down] = [(canvas as HTMLCanvasElement).width / width, (canvas as HTMLCanvasElement).height / height];
+      return pen.getImageData((x - left - 50) * across, (y - top - 50) * down, 100 * across, 100 * down).data.some(Boolean);
+    }, hand);
+  let finger = await his.touchscreen.touchStart(300, 300);
+  const rest = await his.touchscreen.touchStart(hand.x, hand.y);
+  for (const x of [400, 500]) {
+    await finger.move(x, 300);
+    await rest.move(hand.x + x / 100, hand.y);
+  }
+  await finger.end();
+  await omar.click('button', 'Clear', band);
+  await omar.click('button', 'Clear my doodles', band);
+  await eventually(async () => expect(await isDrawnOn()).toBe(false));
+  finger = await his.touchscreen.touchStart(300, 300);
+  await finger.move(500, 300);
+  await rest.move(hand.x, hand.y);
+  expect([await isDrawnOn(), await isDrawnAtHand()]).toEqual([true, false]);
+  await finger.end();
+  await rest.end();
 
   await lena.click('button', 'Stop sharing', bar);
   await eventually(async () => expect([await large(hers), await large(his)]).toEqual([[OMAR, true], [LENA, true]]));

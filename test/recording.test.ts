@@ -66,6 +66,11 @@ test('a student watches a lesson later, with what came before and after a break 
     });
   await shows([0, 0, 0], 500);
   await shows([255, 0, 0], 0);
+  // The tap that brings the bars back presses nothing.
+  await main.waitForSelector('.is-resting');
+  await (await mei.see('button', 'Pause')).tap();
+  await main.waitForSelector('.playback-player:not(.is-resting)');
+  expect(await video.evaluate((player) => player.paused)).toBe(false);
 
   await mei.click('button', 'Enter full screen');
   await mei.see('button', 'Exit full screen');

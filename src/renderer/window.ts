@@ -25,7 +25,7 @@ import { hearWithClockPutBack } from './clockPutBack';
 import { keepFocusInDialogs } from './dialogFocus';
 import { installEventHandlers } from './eventHandlers';
 import { loadModules } from './modules';
-import { keepDoubleClicksFromClosing, keepMouseFromNavigating } from './mouseGuard';
+import { keepDoubleClicksFromClosing, keepMouseFromNavigating, keepTapsFromUnseenButtons } from './mouseGuard';
 import { createRegistry, REGISTRY } from './registry';
 import { offerNewStart } from './replacedProgram';
 import { registerBIReporter } from './report/reporter';
@@ -57,6 +57,7 @@ export async function startWindow(page: PageRuntime, firstPage: () => Promise<[t
   hearWithClockPutBack();
   keepMouseFromNavigating(logger);
   keepDoubleClicksFromClosing();
+  keepTapsFromUnseenButtons();
   keepFocusInDialogs();
   focusSafeAnswers();
   offerNewStart(page);

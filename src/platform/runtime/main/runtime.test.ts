@@ -135,7 +135,7 @@ describe('windows', () => {
 
   test('without a frame are resized by their edges and maximised by their bar', async () => {
     const window = await open({ frame: false, minWidth: 600, minHeight: 400 });
-    await run(window, `document.body.innerHTML = '<header data-window-drag style="height: 40px"></header>'`);
+    await run(window, `document.body.innerHTML = '<header data-window-drag style="height: 40px; touch-action: none"></header>'`);
     const size = () => run(window, '[innerWidth, innerHeight]');
     // So it is on Wayland, where the pointer is led from afar.
     const pointerOf = (type: string) => (type === 'mouseMoved' ? 'pen' : 'mouse');
@@ -146,6 +146,16 @@ describe('windows', () => {
     await press('mouseMoved', 738, 408);
     await press('mouseReleased', 738, 408);
     await eventually(async () => expect(await size()).toEqual([740, 410]));
+    const touch = (type: string, ...touchPoints: { x: number; y: number }[]) =>
+      sessionOf(window).send('Input.dispatchTouchEvent', { type, touchPoints } as never);
+    const { x, y } = window.getBounds();
+    await touch('touchStart', { x: 300, y: 20 });
+    await touch('touchMove', { x: 340, y: 50 });
+    await eventually(() => expect(window.getBounds()).toMatchObject({ x: x + 40, y: y + 30 }));
+    // The window has come along.
+    await touch('touchMove', { x: 310, y: 20 });
+    await eventually(() => expect(window.getBounds()).toMatchObject({ x: x + 50, y: y + 30 }));
+    await touch('touchEnd');
     for (const count of [1, 2]) {
       await press('mousePressed', 300, 20, count);
       await press('mouseReleased', 300, 20, count);

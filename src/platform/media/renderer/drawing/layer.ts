@@ -152,17 +152,24 @@ export function layOver(place: HTMLElement, board: DrawingBoard, { nameOf, tip }
     const point = new DOMPoint(clientX, clientY).matrixTransform(layer.getScreenCTM()!.inverse());
     return [point.x / width, point.y / height];
   };
-  // A second finger, or the hand that rests beside it, draws nothing.
+  /** Of what draws. Neither a second finger does, nor the hand that rests beside it. */
+  let press: PointerEvent | undefined;
   layer.addEventListener('pointerdown', (event) => {
-    if (event.button || !event.isPrimary) return;
+    if (event.button || press) return;
+    press = event;
     layer.setPointerCapture(event.pointerId);
     board.press(...placeOf(event));
   });
   // Two dots are no double-click on the picture.
   layer.addEventListener('dblclick', (event) => event.stopPropagation());
-  layer.addEventListener('pointermove', (event) => event.isPrimary && board.move(...placeOf(event)));
-  layer.addEventListener('lostpointercapture', ({ isPrimary }) => {
-    if (!isPrimary) return;
+  layer.addEventListener('pointermove', (event) => {
+    // A mouse that is led from afar may move as a pen.
+    const isMouse = event.pointerType !== 'touch' && press?.pointerType !== 'touch';
+    if (isMouse || event.pointerId === press?.pointerId) board.move(...placeOf(event));
+  });
+  layer.addEventListener('lostpointercapture', ({ pointerId }) => {
+    if (pointerId !== press?.pointerId) return;
+    press = undefined;
     // A long line goes on as the next one.
     const drawn = board.lines.filter(({ owner }) => owner === board.own);
     board.release();
