@@ -334,11 +334,15 @@ test('a shared screen comes to the front, its bar tells what happens, it is draw
   const bar = await lena.window('static/share');
   await lena.click('button', 'Marker', bar);
   const band = await omar.window('static/share');
-  const isDrawnOn = () =>
-    his.$eval('.conf-main-video canvas', (canvas) => {
-      const { width, height } = canvas as HTMLCanvasElement;
-      return (canvas as HTMLCanvasElement).getContext('2d')!.getImageData(0, 0, width, height).data.some(Boolean);
-    });
+  const isDrawnOn = (part: 'all' | 'lower half' = 'all') =>
+    his.$eval(
+      '.conf-main-video canvas',
+      (canvas, from) => {
+        const { width, height } = canvas as HTMLCanvasElement;
+        return (canvas as HTMLCanvasElement).getContext('2d')!.getImageData(0, from * height, width, height).data.some(Boolean);
+      },
+      part === 'all' ? 0 : 0.5,
+    );
   await his.waitForSelector('.is-full .conf-main-video svg[viewBox]');
   await his.mouse.move(300, 300);
   await his.mouse.down();
@@ -349,28 +353,18 @@ test('a shared screen comes to the front, its bar tells what happens, it is draw
   await omar.click('button', 'Clear my doodles', band);
   await eventually(async () => expect(await isDrawnOn()).toBe(false));
   // The hand that rests beside the finger takes no part, also when the finger comes again.
-  const hand = { x: 400, y: 600 };
-  const isDrawnAtHand = () =>
-    his.$eval('.conf-main-video canvas', (canvas, { x, y }) => {
-      const { left, top, width, height } = canvas.getBoundingClientRect();
-      const pen = (canvas as HTMLCanvasElement).getContext('2d')!;
-      const [across, down] = [(canvas as HTMLCanvasElement).width / width, (canvas as HTMLCanvasElement).height / height];
-      return pen.getImageData((x - left - 50) * across, (y - top - 50) * down, 100 * across, 100 * down).data.some(Boolean);
-    }, hand);
   let finger = await his.touchscreen.touchStart(300, 300);
-  const rest = await his.touchscreen.touchStart(hand.x, hand.y);
-  for (const x of [400, 500]) {
-    await finger.move(x, 300);
-    await rest.move(hand.x + x / 100, hand.y);
-  }
+  const rest = await his.touchscreen.touchStart(400, 700);
+  await rest.move(402, 700);
+  await finger.move(500, 300);
   await finger.end();
   await omar.click('button', 'Clear', band);
   await omar.click('button', 'Clear my doodles', band);
   await eventually(async () => expect(await isDrawnOn()).toBe(false));
   finger = await his.touchscreen.touchStart(300, 300);
   await finger.move(500, 300);
-  await rest.move(hand.x, hand.y);
-  expect([await isDrawnOn(), await isDrawnAtHand()]).toEqual([true, false]);
+  await rest.move(400, 700);
+  expect([await isDrawnOn(), await isDrawnOn('lower half')]).toEqual([true, false]);
   await finger.end();
   await rest.end();
 
