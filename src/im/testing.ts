@@ -52,7 +52,11 @@ export async function socialWorld() {
   const server = fastify({ forceCloseConnections: true });
   const requests: { operation: string; body: Body }[] = [];
   /** Runs before the server answers; an error or a record takes the answer's place. */
-  const hooks: { before?: (operation: string, body: Body) => unknown } = {};
+  const hooks: {
+    before?: (operation: string, body: Body) => unknown;
+    /** Runs before a call to the message database. */
+    beforeCall?: (name: keyof MessageDatabase) => unknown;
+  } = {};
   server.addHook('preHandler', async (request, reply) => {
     const operation = /client\/([^?]*)/.exec(request.url)?.[1] ?? request.url;
     const body = request.body as Body;
@@ -90,8 +94,10 @@ export async function socialWorld() {
   const remote = new Proxy({} as Remote<MessageDatabase>, {
     get:
       (_, name: keyof MessageDatabase) =>
-      async (...args: unknown[]) =>
-        asList(await (service[name] as (...given: unknown[]) => unknown)(...args)),
+      async (...args: unknown[]) => {
+        await hooks.beforeCall?.(name);
+        return asList(await (service[name] as (...given: unknown[]) => unknown)(...args));
+      },
   });
 
   const root = useRootStore();

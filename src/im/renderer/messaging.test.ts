@@ -295,6 +295,31 @@ test('two people on one machine see only their own', async () => {
   expect(world.store.conversationListSpec.map(({ lastMessage }) => lastMessage)).toEqual(['for me']);
 });
 
+test('while the social network is silent after a start, friends write to each other, and a new name reaches it later', async () => {
+  const { database, hooks, me, record, store } = world;
+  const ann = friend('Ann');
+  const stranger = connect(world.add('Eve'));
+  await database.saveUser({ userId: ann.userId, nickName: 'Ann', isFriend: 0, relation: 0 });
+  let answer!: () => void;
+  const silence = new Promise<void>((resolve) => (answer = resolve));
+  hooks.before = (operation) => (/^I\w+\//.test(operation) ? silence : undefined);
+  record.friends.join(me.id, stranger.userId);
+  await signIn();
+  stranger.send('let me in', me.id);
+  await until(() => expect([...stranger.acknowledged.values()]).toEqual([1]));
+  ann.send('good morning', me.id);
+  await until(async () => expect(await history(ann.userId)).toEqual(['good morning']));
+  await store.sendText({ chatType: 'chat', id: ann.userId }, 'and to you');
+  await until(() => expect(ann.texts).toEqual(['and to you']));
+  expect(await store.renamePerson(await store.profileOf(ann.userId), 'Annie')).toBe(true);
+  expect(store.conversationOf(ann.userId)?.userName).toBe('Annie');
+
+  answer();
+  await until(() => expect(record.friends.list(me.id, { otherSites: false }).entries).toMatchObject([{ remark: 'Annie' }, {}]));
+  await until(async () => expect(await history(stranger.userId)).toContain('let me in'));
+  expect(store.nameOf(ann.userId)).toBe('Annie');
+});
+
 test('who is no friend is dropped once the contacts say so; until then the message waits and others do not', async () => {
   const ann = friend('Ann');
   const eve = connect(world.add('Eve'));

@@ -139,6 +139,7 @@ export class Messaging {
     openFirstPage();
     const session = this.#connect(running, { userId, database, social, over });
     await store.begin(session);
+    await social.showStored();
     void social.login();
     await running.imService?.init();
   }

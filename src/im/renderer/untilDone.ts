@@ -30,6 +30,11 @@ export class UntilDone<Task> {
     private readonly work: (task: Task) => Promise<boolean>,
   ) {}
 
+  /** Those of all tasks that aren't done. */
+  get keys(): string[] {
+    return [...this.#latest.keys(), ...this.#waiting.keys()];
+  }
+
   /** Ends after the first try. */
   async do(task: Task): Promise<void> {
     const waiting = this.#waiting;

@@ -24,8 +24,10 @@ interface Friend extends Omit<FriendEntry, 'frdUID'> {
 /** Keeps the stored friends and the store's contact list in step with the social network. */
 export class ContactSync {
   readonly #inTurn = serial();
-  /** What is stored of people is changed by one at a time. */
-  readonly storing = serial();
+  /** Storing friends and storing a name take turns: one would undo the other. */
+  readonly #storing = serial();
+  /** What the user calls these friends is newer than the list that is being fetched. */
+  #named = new Set<string>();
   #endWait!: () => void;
   readonly #firstList = new Promise<void>((resolve) => (this.#endWait = resolve));
 
@@ -33,6 +35,8 @@ export class ContactSync {
     private readonly sns: SnsClient,
     private readonly parts: Pick<SocialParts, 'store' | 'root' | 'database'>,
     private readonly deletedChats: DeletedChats,
+    /** Friends of whom the server doesn't know yet what the user calls them. */
+    private readonly unnamed: () => string[],
   ) {}
 
   /** Ends with the window's first friend list, or when there can be none. The store holds the friends then. */
@@ -91,6 +95,11 @@ export class ContactSync {
     );
   }
 
+  async storeName(userId: string, remarkName: string): Promise<void> {
+    this.#named.add(userId);
+    await this.#storing(() => this.parts.database.setRemarkName(remarkName, userId));
+  }
+
   /** Takes out a removed friend with the conversation and its messages. */
   async ifState1({ frdUID, rCY, siteID }: Pick<FriendEntry, 'rCY' | 'siteID'> & { frdUID: string }): Promise<void> {
     const { store, database } = this.parts;
@@ -115,6 +124,7 @@ export class ContactSync {
     if (!store.contactList.length) await this.showStored();
     const known = new Set(store.contactList.map(({ frdUID }) => frdUID));
 
+    this.#named = new Set(this.unnamed());
     const home = await this.#changes('contact_oldVersion', 0);
     // Friends are shown before the other sites have answered.
     if (!store.contactList.length && home.friends.length) store.setContactList(home.friends.map(toContact));
@@ -128,7 +138,7 @@ export class ContactSync {
     ];
 
     if (friends.length) {
-      await this.storing(async () => {
+      await this.#storing(async () => {
         await this.#save(friends);
         await this.showStored();
       });
@@ -174,13 +184,14 @@ export class ContactSync {
     await database.saveUsers(
       friends.map(({ id, imageURL = '', nickName = '', remarkName = '', relation = 0, rCY, siteID }) => {
         const before = stored.get(id);
+        const own = before?.remark_name ?? '';
         return {
           userId: id,
           imageUrl: imageURL,
           imageUrlDownload: before?.image_url === imageURL ? before.image_url_download : undefined,
           nickName,
           // A name that the user gave them before counts from now on.
-          remarkName: remarkName || (before?.is_friend === FRIEND ? '' : (before?.remark_name ?? '')),
+          remarkName: this.#named.has(id) ? own : remarkName || (before?.is_friend === FRIEND ? '' : own),
           isFriend: FRIEND,
           blackList: before?.black_list_state ?? 0,
           relation,

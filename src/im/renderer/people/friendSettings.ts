@@ -1,5 +1,7 @@
 import type { ContactItem } from '@/common/offers/im';
+import { serialByKey } from '@/common/serial';
 import { i18n } from '@/langs';
+import { quietly } from '../database';
 import type { SnsClient } from '../sns/client';
 import type { ContactSync } from './contactSync';
 import type { DeletedChats } from './deletedChats';
@@ -14,8 +16,10 @@ const NOT_FRIENDS = 1007;
 
 /** What the user calls a person, and whether that is a friend. */
 export class FriendSettings {
-  /** New friends of whom the server doesn't know yet what the user calls them. */
+  /** Friends of whom the server doesn't know yet what the user calls them. */
   readonly #unnamed: UntilDone<string>;
+  /** A friend's names reach the server one after the other: the last one is the one that is stored. */
+  readonly #inTurn = serialByKey();
 
   constructor(
     private readonly sns: SnsClient,
@@ -27,9 +31,14 @@ export class FriendSettings {
     this.#unnamed = new UntilDone('unnamed_friends', parts.database, String, (userId) => this.#tellName(userId));
   }
 
-  /** Tells the server what the user has called a new friend before. */
+  /** Tells the server what the user calls a friend, as soon as it answers. */
   tellName(userId: string): Promise<void> {
     return this.#unnamed.do(userId);
+  }
+
+  /** Their ids. */
+  get unnamed(): string[] {
+    return this.#unnamed.keys;
   }
 
   /** Goes on with what the last session has left. */
@@ -45,11 +54,17 @@ export class FriendSettings {
   async rename(person: PersonProfile, remarkName: string): Promise<boolean> {
     const { mesBox, store } = this.parts;
     const { userId, nationalCode, siteId } = person;
-    if (store.isFriend(userId) && !(await this.tellRemark({ frdUID: userId, remarkName, nationalCode, siteId }))) {
-      mesBox(i18n.t('IM_MODULE.OV_Message_Operation_failed'));
-      return false;
+    if (store.isFriend(userId) && this.sns.hasSession) {
+      return this.#inTurn(userId, async () => {
+        const isTold = await this.tellRemark({ frdUID: userId, remarkName, nationalCode, siteId });
+        if (isTold) await this.keepRemark(person, remarkName);
+        else mesBox(i18n.t('IM_MODULE.OV_Message_Operation_failed'));
+        return isTold;
+      });
     }
     await this.keepRemark(person, remarkName);
+    // The server may be silent since the start, or they have become friends just now.
+    if (store.isFriend(userId)) void quietly(this.tellName(userId));
     return true;
   }
 
@@ -60,13 +75,14 @@ export class FriendSettings {
   }
 
   /** False while the server leaves it unanswered. */
-  async #tellName(frdUID: string): Promise<boolean> {
+  #tellName(frdUID: string): Promise<boolean> {
     const { sns } = this;
-    const [user] = await this.parts.database.queryUser(frdUID);
-    if (!user?.remark_name) return true;
-    const place = { nationalCode: user.national_code ?? undefined, siteId: user.site_id ?? undefined };
-    const tell = () => this.tellRemark({ frdUID, remarkName: user.remark_name!, ...place });
-    return sns.isAnswering(() => sns.inBackground(tell));
+    return this.#inTurn(frdUID, async () => {
+      const [user] = await this.parts.database.queryUser(frdUID);
+      const place = { nationalCode: user?.national_code ?? undefined, siteId: user?.site_id ?? undefined };
+      const tell = () => this.tellRemark({ frdUID, remarkName: user?.remark_name ?? '', ...place });
+      return sns.isAnswering(() => sns.inBackground(tell));
+    });
   }
 
   /** Shows the person under this name, for the user alone and without telling the server. */
@@ -75,7 +91,7 @@ export class FriendSettings {
     const { userId, nickName, picture } = person;
     const name = remarkName || nickName;
     await this.#storeStranger(person);
-    await this.contacts.storing(() => database.setRemarkName(remarkName, userId));
+    await this.contacts.storeName(userId, remarkName);
     if (person.remarkName) await database.restoreMemberNickname(nickName, userId, person.remarkName);
     store.setContactList(
       store.contactList.map((contact) => (contact.frdUID === userId ? { ...contact, remarkName } : contact)),

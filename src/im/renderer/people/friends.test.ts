@@ -6,6 +6,7 @@ import { isOpen } from './friendNotify';
 
 const NOTICES = 'IFriend/getFrdNotifyList';
 const REPLY = 'IFriend/replyAddFrd';
+const PROFILE = 'ISNS/getOtherUserInfo';
 
 let world: Awaited<ReturnType<typeof socialWorld>>;
 beforeEach(async () => {
@@ -148,6 +149,37 @@ test('a name that the server refuses changes nothing; one that it takes shows ev
   await store.fetchGroup(group.id);
   await store.renamePerson(ada, '');
   expect(await shown()).toEqual(['', 'Ada', 'Captain, me']);
+});
+
+/** What the user does at a moment that lasts only a little while. */
+const meanwhile = (work: Promise<unknown>) => Promise.race([work, new Promise((resolve) => setTimeout(resolve, 100))]);
+
+test.each(['saveUsers', 'setFriendNotify'])('a name given at the %s of a new friend stays, here and at the server', async (moment) => {
+  const { add, hooks, me, record, social, store } = world;
+  const { id } = add('Ada');
+  const ada = await store.profileOf(id);
+  let renamed: Promise<boolean> | undefined;
+  hooks.beforeCall = (name) => {
+    if (name !== moment || renamed) return;
+    renamed = store.renamePerson(ada, 'Addie');
+    return meanwhile(renamed);
+  };
+  record.friends.join(me.id, id);
+  await social.newFriends.fetch();
+  await renamed;
+  await social.contacts.showStored();
+  expect([store.contactList[0]!.remarkName, store.conversationOf(id)?.userName]).toEqual(['Addie', 'Addie']);
+  await vi.waitFor(() => expect(record.friends.list(me.id, { otherSites: false }).entries).toMatchObject([{ remark: 'Addie' }]));
+});
+
+test('a name given while somebody’s profile is on its way stays', async () => {
+  const { add, hooks, store } = world;
+  const { id } = add('Ada');
+  hooks.before = async (operation) => {
+    if (operation === PROFILE) await store.renamePerson(await store.profileOf(id), 'Addie');
+  };
+  await store.refreshProfile(id);
+  expect(store.nameOf(id)).toBe('Addie');
 });
 
 test('a friend is removed only if the server does it; who is none any more counts as removed', async () => {

@@ -44,10 +44,10 @@ export function createSocialNetwork(parts: SocialParts, access = snsAccess) {
   const groupService = new GroupService(parts, headInfo, members, changedGroups);
   const groups: GroupSync = new GroupSync(sns, parts, members, groupService);
   const deletedChats = new DeletedChats(parts);
-  const contacts = new ContactSync(sns, parts, deletedChats);
+  const contacts = new ContactSync(sns, parts, deletedChats, () => friendSettings.unnamed);
   const friendNotify = new FriendNotify(parts);
   const friendNotifySync = new FriendNotifySync(sns, parts, friendNotify);
-  const friendSettings = new FriendSettings(sns, parts, contacts, headInfo, deletedChats);
+  const friendSettings: FriendSettings = new FriendSettings(sns, parts, contacts, headInfo, deletedChats);
   const newFriends = new NewFriends(parts, contacts, friendNotify, friendSettings);
   const userProfiles = new UserProfiles(sns, parts, headInfo);
   const userSearch = new UserSearch(sns, access, parts);
@@ -87,6 +87,12 @@ export function createSocialNetwork(parts: SocialParts, access = snsAccess) {
     contact,
     snsGroupApi: snsGroupApi(sns),
 
+    /** Once the user's database is open: those whom it knows are friends and teammates before the server has answered. */
+    async showStored(): Promise<void> {
+      await logged(contacts.showStored());
+      await logged(groups.handleUpdateTeamMemberId());
+    },
+
     /**
      * Once the user's database is open, and again for `orvane-loginSns`: signs in to the social network and the push
      * channel and brings contacts and groups in step. Never fails.
@@ -94,8 +100,6 @@ export function createSocialNetwork(parts: SocialParts, access = snsAccess) {
     async login(): Promise<void> {
       const { userId } = parts.root.userInfo;
       const { unanswered } = sns;
-      // Until the server answers, the stored friends are friends.
-      if (!parts.store.contactList.length) await logged(contacts.showStored());
       const hasSession = await snsService.loginSns();
       const friends = contacts.initConstact(hasSession);
       const notices = friends.then(() => logged(friendNotifySync.getFrdNotifyAsync()));

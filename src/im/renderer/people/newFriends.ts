@@ -87,6 +87,6 @@ export class NewFriends {
       msgReceicerId: root.userInfo.userId,
       seq: 0,
     });
-    await this.friendSettings.tellName(userId);
+    if (friend.remarkName) await this.friendSettings.tellName(userId);
   }
 }

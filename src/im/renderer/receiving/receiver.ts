@@ -90,13 +90,11 @@ export class Receiver {
   }
 
   async #take(given: ReceivedMessage[]): Promise<void> {
-    const { session, store } = this.parts;
+    const { store } = this.parts;
     // Those that waited for the contacts stand behind later ones, such as their own recall.
     const messages = given.toSorted((a, b) => a.seq - b.seq);
     for (const message of messages) this.#behind.add(message);
     this.#highest = messages.reduce((highest, { seq }) => Math.max(highest, seq), this.#highest);
-    const isUnknown = ({ chatType, sender }: ReceivedMessage) => chatType === 'chat' && sender !== session.userId && !store.isFriendOrTeammate(sender);
-    if (messages.some(isUnknown)) await session.social.contacts.waittingFetchContact();
     const open = messages.filter((message) => !this.#strangers.keep(message));
     await this.#confirm(open.filter(isSentHere));
 

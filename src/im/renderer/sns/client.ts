@@ -55,6 +55,11 @@ export class SnsClient {
     private readonly access: SnsAccess,
   ) {}
 
+  /** False until the server has answered the sign-in. */
+  get hasSession(): boolean {
+    return this.#cookie !== '';
+  }
+
   /** How many requests have got no usable answer. */
   get unanswered(): number {
     return this.#unanswered;

@@ -34,6 +34,7 @@ beforeEach(async () => {
     im: {
       imIsLogined: true,
       initConversation: async () => isEncrypted,
+      drop: () => undefined,
       async sendMsg({ msgId, receiver: to, body, fileUrl }: Record<'msgId' | 'receiver' | 'body' | 'fileUrl', string>) {
         sent.push([world.store.nameOf(to), body ?? fileUrl]);
         const answer = () => void store.ackMsg({ msgId, result: blocked.includes(to) ? 2 : 1, seq: sent.length });
@@ -66,17 +67,22 @@ test('a text goes to all at once, each with the note below; who is refused keeps
   expect([sent.slice(4), toasts[1]]).toEqual([[['Ada', 'Hello'], ['Cy', 'Hello']], 'Unable to forward.']);
 });
 
-test('a file goes to all at once, too, and its note once it is there', async () => {
+test('a file goes to all at once, too; its note stands below it, and goes once it is there, unless it is deleted by then', async () => {
+  const { database, store } = world;
   late = [];
-  const forwarded = world.store.forward(message({ picMtsUrl: 'there' }), friends.slice(0, 2).map(chat), 'Read this');
-  await vi.waitFor(() => expect(sent).toEqual([['Ada', 'passed'], ['Bo', 'passed']]));
-  const [ada, bo] = late;
+  const forwarded = store.forward(message({ picMtsUrl: 'there' }), friends.map(chat), 'Read this');
+  await vi.waitFor(() => expect(sent).toEqual([['Ada', 'passed'], ['Bo', 'passed'], ['Cy', 'passed']]));
+  const [ada, bo, cy] = late;
   late = undefined;
   ada!();
-  await vi.waitFor(() => expect(sent.slice(2)).toEqual([['Ada', 'Read this']]));
+  await vi.waitFor(() => expect(sent.slice(3)).toEqual([['Ada', 'Read this']]));
+  expect(await database.queryMessagesBefore(friends[1]!, 9)).toMatchObject([{ msg_content: 'Read this', send_msg_status: SEND_MSG_STATUS.SEND_ING }, {}]);
+  await store.openConversation(chat(friends[2]!));
+  await store.removeMessage(store.messageList.at(-1)!.msg_id!);
+  cy!();
   bo!();
   await forwarded;
-  expect([sent[3], toasts]).toEqual([['Bo', 'Read this'], ['Forwarded successfully.']]);
+  expect([sent.slice(4), toasts]).toEqual([[['Bo', 'Read this']], ['Forwarded successfully.']]);
 });
 
 test('a file is passed on by the server; where the connection breaks, the next one still gets it, and it can be sent again', async () => {

@@ -22,7 +22,7 @@ export function forwarding(
     if (group && !list.conversationOf(chat.id)) list.updateConversations([newGroupConversation(group)]);
     const copy = kindOf(message).forward?.(message, chat, { ...sends, ...files });
     const sendNote = async (before?: Promise<unknown>) => !note || sends.isSent(await sends.sendText(chat, note, [], before));
-    // Below a text it follows at once. A file takes its time, and goes first; the note stands below it meanwhile.
+    // Below a text it follows at once. A file takes its time, and goes first.
     const isNoted = message.msg_content_type === MSG_CONTENT_TYPE.TEXT ? sendNote() : undefined;
     const id = await copy;
     if (!id) return undefined;

@@ -45,6 +45,8 @@ interface Outgoing {
   message: SendableMessage;
   /** Takes the place of the message that has its id. */
   isAgain?: boolean;
+  /** What goes first. The message stands in its chat meanwhile. */
+  before?: Promise<unknown>;
 }
 
 /** Everything that the user writes: shown at once, then stored, then sent. */
@@ -82,15 +84,16 @@ export function sending(list: ConversationList, chats: OpenChat, social: SocialL
   }
 
   /** Ends when the message is stored and on its way, or shown as failed. */
-  async function send(chat: Chat, { row, message, isAgain = false }: Outgoing, before?: Promise<unknown>): Promise<void> {
+  async function send(chat: Chat, { row, message, isAgain = false, before }: Outgoing): Promise<void> {
     const current = session();
     awaited.set(row.msgId, chat.id);
     const stored = store(current, chat, row, isAgain);
     // Told when it is this message's turn.
     stored.catch(() => undefined);
     await before;
-    // Its time begins now, unless it was deleted meanwhile.
-    if (awaited.has(row.msgId)) expectAnswer(current, chat, row.msgId);
+    // It was deleted meanwhile.
+    if (!awaited.has(row.msgId)) return;
+    expectAnswer(current, chat, row.msgId);
     await deliver(current, chat, message, stored);
   }
 
@@ -250,11 +253,11 @@ export function sending(list: ConversationList, chats: OpenChat, social: SocialL
   }
 
   return {
-    /** Sends a text, in groups with the ids of the members that it mentions; its message's id. It leaves after what comes `before` it. */
+    /** Sends a text, in groups with the ids of the members that it mentions; its message's id. It goes after what is `before` it. */
     async sendText(chat: Chat, text: string, mentioned: readonly string[] = [], before?: Promise<unknown>): Promise<string> {
       const refer = [...new Set(mentioned)].map((each) => `${each}|`).join('');
       const row = { ...rowOf(chat, crypto.randomUUID()), ...textFields(text, refer) };
-      await send(chat, { row, message: textMessage(chat, row, text, refer) }, before);
+      await send(chat, { row, message: textMessage(chat, row, text, refer), before });
       return row.msgId;
     },
 
@@ -263,7 +266,8 @@ export function sending(list: ConversationList, chats: OpenChat, social: SocialL
       const ending = new Promise<boolean>((resolve) => endings.set(messageId, resolve));
       const [message] = await session().database.queryMessage(messageId);
       const isOnItsWay = message?.send_msg_status === SEND_MSG_STATUS.SEND_ING;
-      if (!isOnItsWay) end(messageId, message?.send_msg_status === SEND_MSG_STATUS.SEND_SUCCESS);
+      // What was deleted has not failed.
+      if (!isOnItsWay) end(messageId, !message || message.send_msg_status === SEND_MSG_STATUS.SEND_SUCCESS);
       return ending;
     },
 

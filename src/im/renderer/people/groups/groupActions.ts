@@ -117,13 +117,12 @@ export class GroupActions {
 
   /** False when the server refuses, which is told. */
   async rename(grpID: string, grpName: string): Promise<boolean> {
-    const { changedGroups, database, members, mesBox, sns, store } = this.parts;
+    const { changedGroups, database, mesBox, sns, store } = this.parts;
     const code = Number((await sns.post('IGroup/updateGroupInfo', { grpID, grpName }))?.resultCode);
     if (code !== 0) {
       mesBox(i18n.t(code === REFUSED_NAME ? 'IM_MODULE.OV_Contain_Limited_text' : 'IM_MODULE.OV_Groupinfo_Change_Groupname_Fail'));
       return false;
     }
-    members.changes.set(grpID, Symbol(grpName));
     await database.setGroupName({ grpID, groupName: grpName });
     await store.renameGroup(grpID, grpName);
     // Somebody else may have given it a later one, whose notice was here first.

@@ -34,8 +34,6 @@ export type Taken = 'stored' | 'ignored' | 'unanswered';
  */
 export class MemberSync {
   readonly #inTurn = serialByKey();
-  /** By group, the user's last change of it: what was asked for before that may be older. */
-  readonly changes = new Map<string, symbol>();
 
   constructor(
     private readonly sns: SnsClient,
@@ -68,11 +66,10 @@ export class MemberSync {
     const grpID = String(groupId);
     try {
       const taken = await this.#inTurn(grpID, async (): Promise<Taken> => {
-        const change = this.changes.get(grpID);
         const answer = await this.sns.post('IGroup/getGroupInfo', { grpID });
         const group = answer?.GetGroupInfoRsp?.groupInfo;
         if (!group) return answer ? 'ignored' : 'unanswered';
-        return (await this.#sync(grpID, { ...group, ...own }, change)) ? 'stored' : 'unanswered';
+        return (await this.#sync(grpID, { ...group, ...own })) ? 'stored' : 'unanswered';
       });
       if (taken === 'stored') await this.parts.store.showGroup(grpID);
       return taken;
@@ -119,7 +116,7 @@ export class MemberSync {
   }
 
   /** Stores what changed among the members, and the group with them. False when a part of the list did not arrive. */
-  async #sync(grpID: string, group: KnownGroup, change = this.changes.get(grpID)): Promise<boolean> {
+  async #sync(grpID: string, group: KnownGroup): Promise<boolean> {
     const { database, root } = this.parts;
     const [stored] = await database.queryGroup(grpID);
     // With the group its members may have gone, while their version stayed.
@@ -134,7 +131,6 @@ export class MemberSync {
       entries.filter((member) => member.state !== GONE),
       group.siteID,
     );
-    if (this.changes.get(grpID) !== change) return false;
     await this.#save(grpID, group, members);
     if (entries.length && version !== undefined) await database.setVersion(grpID, version);
     return !isPartial;
