@@ -221,7 +221,7 @@ export class Meetings {
   }
 }
 
-/** What the settings of a meeting from an older build may lack. */
+/** For meetings that were stored by an earlier service, which knew fewer settings. */
 const AT_FIRST: ConferenceSettings = {
   waitingRoomState: 0,
   topic: '',

@@ -243,8 +243,8 @@ export class Groups {
   /** A person who removes themselves leaves. The manager stays. */
   remove(groupId: string, operatorId: string, userIds: string[]): void {
     const present = new Set(this.memberIds(groupId));
-    present.delete(this.get(groupId)!.managerId);
-    const removed = [...new Set(userIds)].filter((id) => present.has(id));
+    const managerId = this.get(groupId)?.managerId;
+    const removed = [...new Set(userIds)].filter((id) => present.has(id) && id !== managerId);
     if (!removed.length) return;
     this.#changes.run(() => {
       this.#leave(groupId, removed);

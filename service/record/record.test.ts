@@ -96,7 +96,7 @@ test('a group is in step with its members’ lists through every change', () => 
   expect(news()).toEqual({ lena: 'Band', omar: 'Band', mei: 'Band' });
   record.groups.setOwnSettings(group.id, mei.id, { setFlags: '1001' });
   expect(news()).toEqual({ mei: 'Band' });
-  record.groups.remove(group.id, omar.id, [omar.id]);
+  record.groups.remove(group.id, omar.id, [lena.id, omar.id]);
   expect(news()).toEqual({ omar: 'gone', members: '-omar' });
   record.accounts.change(mei.id, { nickname: 'Mei R.' });
   expect(news()).toEqual({ members: '+mei' });

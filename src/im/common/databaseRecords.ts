@@ -197,6 +197,13 @@ export interface GroupMember {
   ageGroupFlag?: Value;
 }
 
+export const MEMBER = {
+  group_id: 'grpID',
+  user_id: 'mbUID',
+  user_group_nickname: 'name',
+  join_time: 'joinTime',
+} as const satisfies Fields<'t_group_member'>;
+
 /** Columns that the queries read, in their order. */
 export const MESSAGE_COLUMNS = [
   'user_id', 'msg_id', 'chat_type', 'msg_status', 'send_msg_status', 'msg_content_type', 'msg_content', 'msg_date',

@@ -324,9 +324,10 @@ test('upserts and updates keep what their contract says', async () => {
   const database = start();
   await database.init('1');
   await database.saveConversation({ userId: 9, msgId: 'a', chatType: 1 });
-  await database.saveConversation({ userId: '9', msgId: 'b', chatType: 1 });
+  await database.setConversationDraft(9, 'And');
+  await database.saveConversation({ userId: '9', msgId: 'b' });
   expect(await database.queryConversationByMsg('b')).toMatchObject([
-    { _id: 1, user_id: '9', top_time: '0', conversation_draft_message_text: '' },
+    { _id: 1, user_id: '9', chat_type: null, top_time: '0', conversation_draft_message_text: 'And' },
   ]);
   expect(await database.queryConversationByMsg('a')).toEqual([]);
 

@@ -1,11 +1,11 @@
 import type { DbInsert, MessageInsert } from '../../common/database';
 import {
-  CONVERSATION, FRIEND_NOTIFY, FRIEND_NOTIFY_NOTE, GROUP, GROUP_NOTIFY, LISTED_GROUP, MESSAGE, REVOKE, SITE_USER, USER,
+  CONVERSATION, FRIEND_NOTIFY, FRIEND_NOTIFY_NOTE, GROUP, GROUP_NOTIFY, LISTED_GROUP, MEMBER, MESSAGE, REVOKE, SITE_USER, USER,
   type Id,
 } from '../../common/databaseRecords';
 import type { Connection } from './connection';
 import { dbDelete } from './deletes';
-import { select, write, type Statements } from './statements';
+import { insert, save, select, type Statements } from './statements';
 
 const COLUMNS = Object.keys(MESSAGE);
 const FIELDS = Object.values(MESSAGE);
@@ -42,22 +42,22 @@ export const dbInsert: Statements<DbInsert> = {
     });
   },
   insertRevoke(db, revoke) {
-    write(db, 'INSERT', 't_msg_revoke', REVOKE, revoke);
+    insert(db, 't_msg_revoke', REVOKE, revoke);
   },
   saveConversation(db, conversation) {
-    write(db, 'REPLACE', 't_conversation', CONVERSATION, conversation);
+    save(db, 't_conversation', CONVERSATION, conversation);
   },
   saveUser(db, user) {
-    write(db, 'REPLACE', 't_user', USER, user);
+    save(db, 't_user', USER, user);
   },
   saveUsers(db, users) {
-    db.transaction(() => users.forEach((user) => write(db, 'REPLACE', 't_user', USER, user)));
+    db.transaction(() => users.forEach((user) => save(db, 't_user', USER, user)));
   },
   saveFriendNotify(db, notify) {
-    write(db, 'REPLACE', 't_user_notify', FRIEND_NOTIFY, notify);
+    save(db, 't_user_notify', FRIEND_NOTIFY, notify);
   },
   insertFriendNotifyNote(db, note) {
-    write(db, 'INSERT', 't_user_notify_note', FRIEND_NOTIFY_NOTE, note);
+    insert(db, 't_user_notify_note', FRIEND_NOTIFY_NOTE, note);
   },
   saveVersion(db, name, version, time = Date.now()) {
     db.run('REPLACE INTO t_version (name, version, update_time) VALUES (?, ?, ?)', name, version, time);
@@ -66,26 +66,20 @@ export const dbInsert: Statements<DbInsert> = {
     db.transaction(() => {
       const [stored] = select(db, 't_group', ['save_to_group_mode'], { group_id: group.grpID });
       const saveToGroupMode = group.saveToGroupMode ?? stored?.save_to_group_mode ?? 0;
-      write(db, 'REPLACE', 't_group', GROUP, { ...group, saveToGroupMode });
+      save(db, 't_group', GROUP, { ...group, saveToGroupMode });
       dbInsert.saveGroupMembers(db, { grpID: group.grpID, userList });
     });
   },
   saveGroups(db, groups) {
-    db.transaction(() => groups.forEach((group) => write(db, 'REPLACE', 't_group', LISTED_GROUP, group)));
+    db.transaction(() => groups.forEach((group) => save(db, 't_group', LISTED_GROUP, group)));
   },
   saveGroupNotifies(db, notifies) {
-    db.transaction(() => notifies.forEach((notify) => write(db, 'REPLACE', 't_group_notify', GROUP_NOTIFY, notify)));
+    db.transaction(() => notifies.forEach((notify) => save(db, 't_group_notify', GROUP_NOTIFY, notify)));
   },
   saveGroupMembers(db, { grpID, userList }) {
     db.transaction(() => {
       for (const member of userList) {
-        db.run(
-          'REPLACE INTO t_group_member (group_id, user_id, user_group_nickname, join_time) VALUES (?, ?, ?, ?)',
-          grpID,
-          member.mbUID,
-          member.mbNickName || member.userNickname || '',
-          member.joinTime,
-        );
+        save(db, 't_group_member', MEMBER, { ...member, grpID, name: member.mbNickName || member.userNickname || '' });
         // A stored user keeps the nick name, and whatever the list leaves empty.
         db.run(
           `INSERT INTO t_user (user_id, image_url, image_url_download, nick_name, site_id, age_group_flag)
@@ -106,6 +100,6 @@ export const dbInsert: Statements<DbInsert> = {
     });
   },
   insertSiteUsers(db, users) {
-    db.transaction(() => users.forEach((user) => write(db, 'INSERT', 't_user', SITE_USER, user)));
+    db.transaction(() => users.forEach((user) => insert(db, 't_user', SITE_USER, user)));
   },
 };

@@ -11,18 +11,25 @@ export type Statements<S> = {
 
 type Values<T extends Table> = { readonly [C in Column<T>]?: Value };
 
-/** Writes a record's fields into the columns that the list names for them. `REPLACE` keeps all others of a stored row. */
-export function write<T extends Table>(
+type Fields<T extends Table> = { readonly [C in Column<T>]?: string };
+
+/** Adds a row with a record's fields in the columns that the list names for them. */
+export function insert<T extends Table>(
   db: Connection,
-  kind: 'INSERT' | 'REPLACE',
   table: T,
-  fields: { readonly [C in Column<T>]?: string },
+  fields: Fields<T>,
   record: Readonly<Record<string, Value>>,
+  otherwise = '',
 ): void {
   const columns = Object.keys(fields);
   const values = Object.values<string | undefined>(fields).map((field) => record[field!]);
-  const changes = kind === 'REPLACE' ? `ON CONFLICT DO UPDATE SET ${columns.map((column) => `${column} = excluded.${column}`).join(', ')}` : '';
-  db.run(`INSERT INTO ${table} (${columns.join(', ')}) VALUES (${columns.map(() => '?').join(', ')}) ${changes}`, ...values);
+  db.run(`INSERT INTO ${table} (${columns.join(', ')}) VALUES (${columns.map(() => '?').join(', ')}) ${otherwise}`, ...values);
+}
+
+/** The same for a row that may be stored already: it keeps all other columns. */
+export function save<T extends Table>(db: Connection, table: T, fields: Fields<T>, record: Readonly<Record<string, Value>>): void {
+  const changes = Object.keys(fields).map((column) => `${column} = excluded.${column}`);
+  insert(db, table, fields, record, `ON CONFLICT DO UPDATE SET ${changes.join(', ')}`);
 }
 
 export function update<T extends Table>(db: Connection, table: T, set: Values<T>, where: Values<T>): void {

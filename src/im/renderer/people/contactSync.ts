@@ -2,6 +2,7 @@ import { getDefultUrl } from '@/common/defaultPicture';
 import type { ContactItem } from '@/common/offers/im';
 import { serial } from '@/common/serial';
 import { scopedLogger } from '@/framework/common/logger';
+import type { USER, Whole } from '../../common/databaseRecords';
 import { GONE } from '../../common/messageValues';
 import type { SnsClient } from '../sns/client';
 import type { FriendEntry } from '@/common/socialNetwork';
@@ -199,7 +200,11 @@ export class ContactSync {
           siteId: siteID,
           account: before?.account,
           loginID: before?.login_id,
-        };
+          needVerify: before?.need_verify,
+          gender: before?.gender,
+          ageGroupFlag: before?.age_group_flag,
+          phoneNumber: before?.phone_number,
+        } satisfies Whole<typeof USER>;
       }),
     );
   }

@@ -108,7 +108,8 @@ export class GroupNotices {
 
   async buildGroupInfoNotifyText(notice: GroupNotice): Promise<string | undefined> {
     const { groupName, invite, operatorId, managerName } = notice;
-    switch (Number(notice.op)) {
+    const op = Number(notice.op) as GroupOp;
+    switch (op) {
       case GROUP_OP.CHANGED: {
         if (!groupName) return invite && t(invite === '0' ? 'OV_group_invite_off' : 'OV_group_invite_on');
         if (this.#isMe(operatorId)) return t('OV_Message_modifyGroupName_you', [groupName]);
@@ -120,6 +121,7 @@ export class GroupNotices {
       case GROUP_OP.NEW_MANAGER:
         return this.isAboutSelf(notice) ? t('OV_Message_New_Manager_You') : t('OV_Message_New_Manager', [isNoNickName(managerName)]);
       default:
+        op satisfies never;
         return undefined;
     }
   }

@@ -1,7 +1,7 @@
 import { getDefultUrl } from '@/common/defaultPicture';
 import { serialByKey } from '@/common/serial';
 import { scopedLogger } from '@/framework/common/logger';
-import type { Id } from '../../../common/databaseRecords';
+import type { GROUP, Id, Whole } from '../../../common/databaseRecords';
 import { GONE } from '../../../common/messageValues';
 import { SignedOut } from '../../database';
 import type { SnsClient } from '../../sns/client';
@@ -196,6 +196,6 @@ export class MemberSync {
       attributes: group.srvAttributes,
       groupState: group.grpMbVersion ? 0 : 1,
       saveToGroupMode: group.saveToGroupMode,
-    });
+    } satisfies Whole<typeof GROUP> & { userList: MemberEntry[] });
   }
 }
