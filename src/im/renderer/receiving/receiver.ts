@@ -90,11 +90,14 @@ export class Receiver {
   }
 
   async #take(given: ReceivedMessage[]): Promise<void> {
-    const { store } = this.parts;
+    const { session, store } = this.parts;
     // Those that waited for the contacts stand behind later ones, such as their own recall.
     const messages = given.toSorted((a, b) => a.seq - b.seq);
     for (const message of messages) this.#behind.add(message);
     this.#highest = messages.reduce((highest, { seq }) => Math.max(highest, seq), this.#highest);
+    // On a new device all friends are unknown until the first list is here.
+    const isNew = !store.contactList.length && messages.some(({ chatType }) => chatType === 'chat');
+    if (isNew) await session.social.contacts.waittingFetchContact();
     const open = messages.filter((message) => !this.#strangers.keep(message));
     await this.#confirm(open.filter(isSentHere));
 

@@ -37,33 +37,25 @@ export class Strangers {
     if (this.#isAsking) return;
     this.#isAsking = true;
     const { over, social } = this.session;
-    // On a new device everybody is unknown until then.
-    await social.contacts.waittingFetchContact();
-    if (!over.aborted) this.#sort();
     let pause = FIRST_PAUSE;
     while (this.#waiting.length && !over.aborted) {
       const asked = new Set(this.#waiting);
       const isComplete = await this.#fetchContacts(social);
       if (over.aborted) break;
+      const isKnown = ({ sender }: ReceivedMessage) => this.lists.isFriendOrTeammate(sender);
+      const known = this.#waiting.filter(isKnown);
       // Who is missing in a part of the contacts may stand in the others.
-      this.#sort(isComplete ? asked : undefined);
+      const dropped = this.#waiting.filter((message) => isComplete && asked.has(message) && !isKnown(message));
+      const done = new Set([...known, ...dropped]);
+      this.#waiting = this.#waiting.filter((message) => !done.has(message));
+      for (const { msgId } of dropped) log.info('Nobody whom the user knows wrote', msgId);
+      this.release(known, dropped);
       if (!isComplete && this.#waiting.length) {
         await new Promise((resolve) => setTimeout(resolve, pause));
         pause = Math.min(pause * 2, LONGEST_PAUSE);
       }
     }
     this.#isAsking = false;
-  }
-
-  /** Lets those go on whose senders are known by now, and drops the others among `asked`. */
-  #sort(asked?: ReadonlySet<ReceivedMessage>): void {
-    const isKnown = ({ sender }: ReceivedMessage) => this.lists.isFriendOrTeammate(sender);
-    const known = this.#waiting.filter(isKnown);
-    const dropped = this.#waiting.filter((message) => asked?.has(message) && !isKnown(message));
-    const done = new Set([...known, ...dropped]);
-    this.#waiting = this.#waiting.filter((message) => !done.has(message));
-    for (const { msgId } of dropped) log.info('Nobody whom the user knows wrote', msgId);
-    if (known.length || dropped.length) this.release(known, dropped);
   }
 
   async #fetchContacts({ changedGroups, contacts, groups }: Session['social']): Promise<boolean> {
