@@ -66,7 +66,7 @@ export interface TutorRequests extends TutorStageRequests {
   stopCdnLiveCast: [request: { streamIds: number[] }, answer: LiveOutcome];
 }
 
-/** What everybody may ask for on the line, for the most part under the calls' own names, and the tutor's. `join` comes first. */
+/** What is asked on the line, for the most part under the calls' own names. What is named here is for everybody. `join` comes first. */
 export interface LiveRequests extends StageRequests, TutorRequests {
   join: [request: LiveJoinRequest, answer: LiveOutcome<LiveJoinResult & { mediaUid: number; iceServers: IceServer[] }>];
   /** The place is given up. */
