@@ -8,7 +8,7 @@ import { installModulesHandler } from './modulesHandler';
 const userData = mkdtempSync(join(tmpdir(), 'orvane-modules-'));
 afterAll(() => rmSync(userData, { recursive: true }));
 
-it('tells the main window of a feature that fails; the next sign-in tries what is missing, and no more', async () => {
+it('answers each sign-in that begins; the next one tries what is missing, and no more', async () => {
   let announce = () => {};
   let isBroken = true;
   const started: string[] = [];
@@ -29,6 +29,7 @@ it('tells the main window of a feature that fails; the next sign-in tries what i
   announce();
   await vi.waitUntil(() => told.length === 2);
   announce();
-  expect(told).toEqual(['out of order', undefined]);
+  await vi.waitUntil(() => told.length === 3);
+  expect(told).toEqual(['out of order', undefined, undefined]);
   expect(started).toEqual(['first', 'second', 'third']);
 });

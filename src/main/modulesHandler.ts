@@ -18,7 +18,7 @@ const MODULES: Modules = {
 
 /**
  * Loads the features when the main window announces that a sign-in is about to start: once a run, unless they fail.
- * The window hears either way, and its next announcement tries what is missing again.
+ * Its page, which may have been loaded anew, hears each time what came of it; the next announcement tries what is missing again.
  */
 export function installModulesHandler(app: Application, modules = MODULES): void {
   const { messages, userData } = app.runtime;
@@ -41,7 +41,6 @@ export function installModulesHandler(app: Application, modules = MODULES): void
     loading = undefined;
     tell(error.message);
   };
-  // A page that was reloaded needs the answer, too.
   messages.on(MAIN_EVENTS.BEFORE_LOGIN, () => {
     loading ??= load();
     void loading.then(() => tell(), failed);

@@ -26,7 +26,7 @@ function begin(): Outcome {
 
 let outcome = begin();
 let hasFailed = false;
-let isLoading = false;
+let hasBegun = false;
 
 /** Announces that a sign-in is about to start: now the features are loaded, unless they are there already. */
 export function prepareFeatures(page: PageRuntime): void {
@@ -46,8 +46,8 @@ export function featuresFailed(): void {
 
 /** Loads every feature into this window, once; one that fails keeps the others from nothing. */
 export async function loadModules(registry: Registry): Promise<void> {
-  if (isLoading) return;
-  isLoading = true;
+  if (hasBegun) return;
+  hasBegun = true;
   for (const [name, load] of Object.entries(FEATURES)) {
     registry.logger.info('auto loaded module ', name);
     try {

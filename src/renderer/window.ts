@@ -25,7 +25,7 @@ import { hearWithClockPutBack } from './clockPutBack';
 import { keepFocusInDialogs } from './dialogFocus';
 import { installEventHandlers } from './eventHandlers';
 import { loadModules } from './modules';
-import { keepDoubleClicksFromClosing, keepMouseFromNavigating, keepTapsFromUnseenButtons } from './mouseGuard';
+import { keepDoubleClicksFromClosing, keepTapsFromUnseenButtons } from './mouseGuard';
 import { createRegistry, REGISTRY } from './registry';
 import { offerNewStart } from './replacedProgram';
 import { registerBIReporter } from './report/reporter';
@@ -55,7 +55,7 @@ export async function startWindow(page: PageRuntime, firstPage: () => Promise<[t
   const registry = createRegistry({ router, store, logger, injector, eventBus, i18n });
   registry.registerTab('OV_Settings', '/settings', 'settings', { weight: 10 });
   hearWithClockPutBack();
-  keepMouseFromNavigating(logger);
+  addEventListener('mousedown', ({ button }) => button === 0 || button === 2 || logger.info('mousedown', button));
   keepDoubleClicksFromClosing();
   keepTapsFromUnseenButtons();
   keepFocusInDialogs();

@@ -1,6 +1,6 @@
 import type { Protocol } from 'devtools-protocol';
 import { Allowance } from '../common/allowance';
-import { isBrowserKey } from '../common/browserKeys';
+import { keepFromBrowser } from '../common/browserInput';
 import { Events } from '../common/events';
 import { consoleMessage } from './console';
 import type { Session } from './devtools';
@@ -27,13 +27,11 @@ const PLACE_ELEMENT = `function (title, sandbox, top, inside) {
   (inside ? document.getElementById(inside) : document.body).appendChild(this);
 }`;
 
-/** Keys and mouse buttons by which the browser would leave the page, or load the whole window anew. The frame hears them alone. */
-const GUARD = `{
-  const isBrowserKey = ${isBrowserKey.toString()};
-  addEventListener('keydown', (event) => isBrowserKey(event) && event.preventDefault(), { capture: true });
-  addEventListener('mouseup', (event) => event.button > 2 && event.preventDefault(), { capture: true });
-  addEventListener('wheel', (event) => event.ctrlKey && event.preventDefault(), { capture: true, passive: false });
-}`;
+/** The browser's menu could load the whole window anew. Over text it has no such entry, but copies and pastes. */
+const GUARD = `(${keepFromBrowser.toString()})(self);
+  addEventListener('contextmenu', (event) => {
+    if (!event.target.matches(':read-write') && getSelection().isCollapsed) event.preventDefault();
+  }, { capture: true });`;
 
 /** Runs in each page of the frame before the page's own scripts, and gives it the bridge. */
 const bridgeSource = ({ name, answers, calls, asks = {}, origins, isOpen = false }: FrameBridge) => `{

@@ -1,22 +1,16 @@
-import { isBrowserKey } from '../common/browserKeys';
-
-function isTextField(target: EventTarget | null): boolean {
-  return target instanceof HTMLElement && (target.isContentEditable || target.matches('input, textarea'));
-}
+import { keepFromBrowser } from '../common/browserInput';
 
 /** Keeps the browser's own keys, menu and drops from the page. The application's listeners get all but what an input method takes. */
 export function guardPage(): void {
-  addEventListener('keydown', (event) => isBrowserKey(event) && event.preventDefault(), { capture: true });
+  keepFromBrowser(window);
   // Some listeners go by the key's place on the keyboard: Escape, meant for the words that are offered, would close the dialog, too.
   addEventListener('keydown', (event) => (event.isComposing || event.key === 'Process') && event.stopPropagation(), { capture: true });
-  // It would enlarge the page.
-  addEventListener('wheel', (event) => event.ctrlKey && event.preventDefault(), { capture: true, passive: false });
   addEventListener(
     'contextmenu',
     (event) => {
       // The keyboard has no other way to a text field's corrections.
       const isByKeyboard = event.button !== 2;
-      if (!isByKeyboard || !isTextField(event.target)) event.preventDefault();
+      if (!isByKeyboard || !(event.target as Element).matches(':read-write')) event.preventDefault();
     },
     { capture: true },
   );
