@@ -246,18 +246,53 @@ test.runIf(process.platform === 'linux')("pages go on when the browser's own net
   await open();
 });
 
-test('the browser keeps its keys and its menu, the person keeps the editing ones', async () => {
+/** What the keys A, C, V, X, Z and then R, P, W, N, T write on different keyboards. */
+const LAYOUTS = ['acvxzrpwnt', 'фсмчякзцте', 'αψωχζρπςντ', "שבהסזרפ'מא", 'شؤرءئقحصىف'];
+
+const KEYS = [
+  ...LAYOUTS.flatMap((letters) => Array.from(letters, (letter, at) => [`Control+${letter}`, at < 5, `Key${'ACVXZRPWNT'[at]}`])),
+  ...['a', 'Tab', 'Escape', 'Shift+F10', 'Shift+Insert', 'Control+Shift+V', 'Control+ArrowLeft', 'Control+Backspace'].map((keys) => [keys, true]),
+  ...['F1', 'F5', 'F12', 'Shift+Escape', 'Alt+ArrowLeft', 'BrowserBack', 'BrowserRefresh', 'BrowserHome'].map((keys) => [keys, false]),
+  ...['Control++', 'Control+Shift+C', 'Control+Shift+N', 'Control+Shift+Delete'].map((keys) => [keys, false]),
+] as [keys: string, isLeft: boolean, code?: string][];
+
+test.each(['our pages', 'embedded ones'])('the browser takes no key or button from %s, whatever the keyboard writes', async (which) => {
   const window = await open();
-  const isLeft = (key: string) => {
-    const parts = key.split('+');
-    const [ctrlKey, altKey, shiftKey] = ['Ctrl', 'Alt', 'Shift'].map((name) => parts.includes(name));
-    const options = JSON.stringify({ key: parts.at(-1), ctrlKey, altKey, shiftKey, cancelable: true });
-    return run<boolean>(window, `dispatchEvent(new KeyboardEvent('keydown', ${options}))`);
-  };
-  const taken = ['F1', 'F5', 'F12', 'Ctrl+n', 'Ctrl+Shift+N', 'Ctrl+w', 'Ctrl+p', 'Ctrl++', 'Ctrl+Shift+Delete', 'Alt+ArrowLeft', 'Shift+Escape'];
-  const left = ['a', 'Shift+F10', 'Escape', 'Tab', 'Ctrl+c', 'Ctrl+V', 'Ctrl+z', 'Ctrl+ArrowLeft', 'Shift+Insert', 'Ctrl+Backspace'];
-  for (const key of taken) expect([key, await isLeft(key)]).toEqual([key, false]);
-  for (const key of left) expect([key, await isLeft(key)]).toEqual([key, true]);
+  let session = sessionOf(window);
+  const tell = `for (const type of ['keydown', 'contextmenu', 'mouseup']) addEventListener(type, ({ key, button, defaultPrevented }) =>
+    top.postMessage([key ?? button, !defaultPrevented], '*'));`;
+  await run(window, `self.heard = []; addEventListener('message', ({ data }) => heard.push(data))`);
+  if (which === 'our pages') await run(window, tell);
+  else {
+    const unmount = runtime.server.mount('frames.localhost', '/tool/', (_, response) => {
+      response.removeHeader('content-security-policy');
+      response.setHeader('content-type', 'text/html').end(`<script>${tell}</script>`);
+    });
+    onTestFinished(unmount);
+    session.on('Target.attachedToTarget', ({ sessionId }) => (session = session.child(sessionId)));
+    const frame = await window.openFrame({ address: `${runtime.server.originOf('frames.localhost')}/tool/`, title: '', top: 0 });
+    await new Promise<void>((loaded) => frame.on('loaded', loaded));
+  }
+  const expected: unknown[] = [];
+  for (const [keys, isLeft, code] of KEYS) {
+    const [key, ...held] = keys.split(/\b\+/).toReversed();
+    const modifiers = held.reduce((all, name) => all + { Alt: 1, Control: 2, Shift: 8 }[name]!, 0);
+    await session.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', key, code, modifiers });
+    expected.push([key, isLeft]);
+  }
+  for (const [at, button] of (['left', 'middle', 'right', 'back', 'forward'] as const).entries()) {
+    for (const type of ['mousePressed', 'mouseReleased'] as const) {
+      await session.send('Input.dispatchMouseEvent', { type, x: 100, y: 100, button, clickCount: 1 });
+    }
+    // The menu comes with the press.
+    if (button === 'right') expected.push([at, false]);
+    expected.push([at, at < 3]);
+  }
+  await eventually(async () => expect(await run(window, 'heard')).toEqual(expected));
+});
+
+test('a right click opens no menu of the browser, and a key only the one with corrections', async () => {
+  const window = await open();
   const menu = (target: string, button: number) =>
     run(window, `${target}.dispatchEvent(new MouseEvent('contextmenu', { button: ${button}, bubbles: true, cancelable: true }))`);
   await run(window, 'document.body.append(document.createElement("input"))');
