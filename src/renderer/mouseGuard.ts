@@ -1,4 +1,4 @@
-/** Some people press everything twice. The second press closes neither the menu nor the dialog that the first one has opened. */
+/** Some people press everything twice. The second press neither closes the menu or dialog that the first one has opened, nor takes its focus. */
 export function keepDoubleClicksFromClosing(): void {
   const stop = (event: MouseEvent) => {
     const pressed = event.target as Element;
@@ -6,7 +6,7 @@ export function keepDoubleClicksFromClosing(): void {
     event.preventDefault();
     event.stopImmediatePropagation();
   };
-  addEventListener('click', stop, { capture: true });
+  for (const type of ['mousedown', 'click'] as const) addEventListener(type, stop, { capture: true });
 }
 
 /** Whether it can hardly be seen, maybe because it is only just coming in. */
