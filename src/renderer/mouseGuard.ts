@@ -2,7 +2,7 @@
 export function keepDoubleClicksFromClosing(): void {
   const stop = (event: MouseEvent) => {
     const pressed = event.target as Element;
-    if (event.detail < 2 || !(pressed.matches('.el-overlay-dialog') || pressed.closest('[popovertarget], .el-dropdown'))) return;
+    if (event.detail < 2 || !(pressed.matches('.el-overlay-dialog') || pressed.closest('[popovertarget], .el-dropdown, .el-select'))) return;
     event.preventDefault();
     event.stopImmediatePropagation();
   };
