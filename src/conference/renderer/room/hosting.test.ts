@@ -78,6 +78,7 @@ test.each([
   ['takes it from one for another', [0, 0], ['bob', 0, 'ann', 1], 'Ann can now speak.'],
   ['gives it back when the other one can\'t have it', [0, 2009, 0], ['bob', 0, 'ann', 1, 'bob', 1], 'Operation failed.'],
   ['changes nothing when it can\'t be taken', [403], ['bob', 0], 'Operation failed.'],
+  ['changes nothing when the other one has left', [], [], 'Operation failed.'],
 ])('the host who moves the right to speak %s', async (_what, codes, expected, text) => {
   const silent = { ...ANN, mediaState: 0 } as UserMediaInfo;
   joinAs(HOST_RECORD, silent, BOB);
@@ -87,6 +88,7 @@ test.each([
   room.question.answer(true);
   await asked;
   expect([room.hosting.isShowReplaceSpeakerWin, calls.mute.mock.calls.length]).toEqual([true, 0]);
+  if (!codes.length) joinAs(HOST_RECORD, BOB);
   await room.hosting.replaceSpeaker(BOB);
   expect(calls.setUserMediaState.mock.calls.flatMap(([user, , state]) => [user, state] as unknown[])).toEqual(expected);
   expect([room.toast.text, room.hosting.isShowReplaceSpeakerWin]).toEqual([text, false]);
