@@ -2,6 +2,7 @@ import type { Page } from 'puppeteer-core';
 import { expect, test, vi } from 'vitest';
 import { READY_MADE_PASSWORD } from '../service/record';
 import { LessonWorld } from './support/lessonWorld';
+import { newMeeting } from './support/meetingRoom';
 import { reads } from './support/waiting';
 
 const world = new LessonWorld();
@@ -148,4 +149,40 @@ test('a tutor plans a lesson without the mouse, holds it and ends it', async () 
     await press(lesson, answer);
   }
   await client.see('heading', 'Lesson stats');
+});
+
+test('side buttons take the cursor from nobody, a second press closes no menu, and Escape closes one thing at a time', async () => {
+  const client = await world.signedIn('lena', 'Lena Brook', { tone: 500 });
+  const { keyboard, mouse } = client.main;
+  await client.click('button', 'Add');
+  await client.click('menuitem', 'Add contact');
+  const field = (await client.main.waitForSelector('.el-dialog input:focus'))!;
+  await keyboard.type('om');
+  for (const button of ['back', 'forward'] as const) await mouse.click(9, 9, { button });
+  await keyboard.type('ar');
+  expect(await field.evaluate(({ value }) => value)).toBe('omar');
+  await client.closeDialog();
+
+  await client.click('button', 'Desk');
+  await client.click('button', 'Online classroom');
+  const create = await client.see('button', 'Create course');
+  for (const isChosen of [true, false]) {
+    await create.click({ count: 2, delay: 50 });
+    await client.main.waitForSelector('[role=menu]:focus');
+    if (isChosen) {
+      await client.click('menuitem', 'Create course');
+      await client.click('button', 'CANCEL');
+    } else await keyboard.press('Escape');
+    await client.main.waitForSelector('[role=menu]', { hidden: true });
+  }
+
+  const room = await (await newMeeting(world.service.address, 'lena'))(client, 'lena');
+  await client.click('button', 'Enter full screen', room);
+  await (await client.see('button', 'More', room)).hover();
+  await room.waitForSelector('[role=menu]:focus');
+  await room.keyboard.press('Escape');
+  await room.waitForSelector('[role=menu]', { hidden: true });
+  await client.see('button', 'Exit full screen', room);
+  await room.keyboard.press('Escape');
+  await client.see('button', 'Enter full screen', room);
 });

@@ -75,6 +75,8 @@ test('a student sees and hears the tutor, through a break, until the lesson ends
   await lena.click('button', 'START SIGN-IN', tutor);
   await tutor.waitForSelector('.call-roll :checked:focus');
   await tutor.keyboard.press('Enter');
+  // The next key is for the question, and not for the button that has led to full screen.
+  await student.waitForSelector('.el-dialog:focus');
   await clickOn(student, 'text/SIGN IN');
   await mei.see('button', 'Enter full screen', student);
   await lena.closeDialog(tutor);
