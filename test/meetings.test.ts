@@ -95,9 +95,13 @@ it('a meeting is planned, changed and called off with everybody who is invited',
   await lena.click('button', 'Schedule');
   await (await lena.see('textbox', 'Topic')).type('Picnic');
   await lena.click('button', 'Add');
-  const picker = await lena.see('dialog', 'Invite participants');
+  await lena.see('dialog', 'Invite participants');
   await lena.click('checkbox', 'Omar Fields');
-  await clickOn(picker, 'aria/OK[role="button"]');
+  // A click on a message's notice leads away, and the choice waits.
+  await lena.main.evaluate(() => void (location.hash = '#/imNoMessage'));
+  await lena.main.waitForSelector('.el-dialog', { hidden: true });
+  await lena.click('button', 'Meetings');
+  await clickOn(await lena.see('dialog', 'Invite participants'), 'aria/OK[role="button"]');
   await lena.main.waitForSelector('text/Participants 2');
 
   await pressTwice(lena, 'OK');
@@ -106,6 +110,10 @@ it('a meeting is planned, changed and called off with everybody who is invited',
   await listed(omar, 'Picnic');
 
   await lena.main.click('li ::-p-text(Picnic)');
+  await lena.click('button', 'More');
+  await lena.main.waitForSelector('[role=menuitem]:focus');
+  await lena.main.keyboard.press('Escape');
+  await lena.main.waitForSelector('[role=menuitem]', { hidden: true });
   await lena.click('button', 'More');
   await lena.click('menuitem', 'EDIT');
   await (await lena.see('textbox', 'Topic')).type(' by the lake');
