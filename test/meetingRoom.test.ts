@@ -11,6 +11,7 @@ import { newMeeting, ROOM, type OpenRoom } from './support/meetingRoom';
 import { raise } from './support/messages';
 import { pageScript } from './support/pageScript';
 import { clickOn } from './support/clickOn';
+import { pressClose } from './support/pressClose';
 import { enter, isIn } from './support/signIn';
 import { testBrowser, type TestDevices } from './support/testDevices';
 import { eventually } from './support/waiting';
@@ -332,6 +333,8 @@ test('a shared screen comes to the front, its bar tells what happens, it is draw
   await eventually(async () => expect(await large(his)).toEqual([`${LENA} is sharing their screen`, true]));
 
   const bar = await lena.window('static/share');
+  // It stays as long as the others see the screen.
+  await pressClose(bar);
   await lena.click('button', 'Marker', bar);
   const band = await omar.window('static/share');
   const isDrawnOn = (part: 'all' | 'lower half' = 'all') =>
