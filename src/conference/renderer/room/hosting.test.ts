@@ -88,6 +88,7 @@ test.each([
   room.question.answer(true);
   await asked;
   expect([room.hosting.isShowReplaceSpeakerWin, calls.mute.mock.calls.length]).toEqual([true, 0]);
+  // Ann has left, and nothing is asked of the server.
   if (!codes.length) joinAs(HOST_RECORD, BOB);
   await room.hosting.replaceSpeaker(BOB);
   expect(calls.setUserMediaState.mock.calls.flatMap(([user, , state]) => [user, state] as unknown[])).toEqual(expected);
