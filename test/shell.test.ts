@@ -31,7 +31,7 @@ afterAll(async () => {
 
 const menu = () => client.main.$$eval('nav button', (buttons) => buttons.map(({ innerText }) => innerText.trim()).filter(Boolean));
 
-it('has the features as tabs, the settings last and folded away, and counts what is unread', async () => {
+it('has the features as tabs, also after another sign-in or load, the settings last and folded away, and counts what is unread', async () => {
   await client.click('button', 'More pages');
   await client.see('button', 'Settings');
   const tabs = await menu();
@@ -49,8 +49,14 @@ it('has the features as tabs, the settings last and folded away, and counts what
   expect(await client.main.$('nav')).toBeNull();
   await client.click('button', 'LOG IN');
   await signIn(client, 'lena');
-  await client.see('button', 'Settings');
-  expect((await menu()).map((name) => name.split(/\s/)[0])).toEqual(tabs);
+  const hasTabs = async () => {
+    await client.see('button', 'Settings');
+    expect((await menu()).map((name) => name.split(/\s/)[0])).toEqual(tabs);
+  };
+  await hasTabs();
+  await client.main.reload();
+  await client.click('button', 'More pages');
+  await hasTabs();
 });
 
 it('builds pages that are marked to be kept once, until the person has signed out', async () => {
