@@ -5,5 +5,7 @@ export const COMPUTER_SOUND = 'Orvane-computer-sound';
 
 /** False where the computer's sound can't be had. */
 export const HEAR_COMPUTER = channel<[on: boolean], boolean>('computer-sound');
-/** What the computer plays on now; empty where there is nobody to ask for its sound. */
-export const SPEAKERS = channel<[], string>('speakers');
+/** Whether there is anything to ask for it. */
+export const HAS_COMPUTER_SOUND = channel<[], boolean>('computer-sound-there');
+/** Told to the page that has it: other devices are in use now, and what is open may come from one of them. */
+export const SOUND_MOVED = channel('computer-sound-moved');

@@ -4,16 +4,17 @@ import { join } from 'node:path';
 import { afterAll, expect, it, vi } from 'vitest';
 import type { Channel } from '@/platform/runtime/common/channel';
 import type { Messages } from '@/platform/runtime/main/types';
-import { HEAR_COMPUTER, SPEAKERS } from '../common/computerSound';
+import { HAS_COMPUTER_SOUND, HEAR_COMPUTER, SOUND_MOVED } from '../common/computerSound';
 import { serveComputerSound } from './computerSound';
 
 const folder = mkdtempSync(join(tmpdir(), 'orvane-sound-'));
 const modules = join(folder, 'modules');
 afterAll(() => rmSync(folder, { recursive: true }));
 
-/** A sound server that only keeps its list of modules. */
+/** A sound server that only keeps its list of modules, and tells of two changes. */
 const PACTL = `#!/bin/sh
 case "$1" in
+  subscribe) printf "Event 'change' on %s #1\\n" sink server; exec sleep 60 ;;
   list) cat '${modules}' ;;
   get-default-sink) echo speakers ;;
   load-module) shift; printf '7\\t%s\\n' "$*" >> '${modules}' ;;
@@ -21,24 +22,26 @@ case "$1" in
 esac
 `;
 
-it("lends the computer's sound as a microphone, once, and takes it back with the window", async () => {
-  const answers: Record<string, (...args: unknown[]) => Promise<unknown>> = {};
+it("lends the computer's sound as a microphone, once, tells when devices change, and takes it back with the window", async () => {
+  const answers: Record<string, (...args: unknown[]) => Promise<boolean>> = {};
   let close = () => {};
-  const page = { window: { once: (_closed: string, listener: () => void) => void (close = listener) } };
+  const told = vi.fn();
+  const page = { send: told, window: { once: (_closed: string, listener: () => void) => ((close = listener), () => undefined) } };
   const messages = { answer: ({ name }: Channel<unknown[]>, handler: (typeof answers)[string]) => void (answers[name] = handler) };
   const turn = (...args: unknown[]) => answers[HEAR_COMPUTER.name]!(...args);
-  const speakers = () => answers[SPEAKERS.name]!();
+  const isThere = () => answers[HAS_COMPUTER_SOUND.name]!();
   const warn = vi.fn();
   serveComputerSound(messages as unknown as Messages, { from: [] }, { info: warn, warn, error: warn });
   vi.stubEnv('PATH', '');
-  expect([await speakers(), await turn(page, true)]).toEqual(['', false]);
+  expect([await isThere(), await turn(page, true)]).toEqual([false, false]);
 
   writeFileSync(join(folder, 'pactl'), PACTL, { mode: 0o755 });
   vi.stubEnv('PATH', `${folder}:/usr/bin:/bin`);
   const other = '3\tmodule-null-sink\t\n';
   writeFileSync(modules, `${other}5\tmodule-remap-source\tmaster=gone.monitor source_name=Orvane-computer-sound\n`);
-  expect([await speakers(), await turn(page, true)]).toEqual(['speakers', true]);
+  expect([await isThere(), await turn(page, true)]).toEqual([true, true]);
   expect(readFileSync(modules, 'utf8')).toMatch(/^3\t.*\n7\tmodule-remap-source master=speakers\.monitor .*\n$/);
+  await vi.waitFor(() => expect(told.mock.calls).toEqual([[SOUND_MOVED]]));
   close();
   await vi.waitFor(() => expect(readFileSync(modules, 'utf8')).toBe(other));
 });

@@ -1,7 +1,8 @@
-import { execFile } from 'node:child_process';
+import { execFile, spawn } from 'node:child_process';
+import { createInterface } from 'node:readline';
 import { promisify } from 'node:util';
-import type { HandlerOptions, Messages, RuntimeLog } from '@/platform/runtime/main/types';
-import { COMPUTER_SOUND, HEAR_COMPUTER, SPEAKERS } from '../common/computerSound';
+import type { Dispose, HandlerOptions, Messages, Page, RuntimeLog } from '@/platform/runtime/main/types';
+import { COMPUTER_SOUND, HAS_COMPUTER_SOUND, HEAR_COMPUTER, SOUND_MOVED } from '../common/computerSound';
 
 /** Milliseconds that the sound server may take. */
 const PATIENCE = 2000;
@@ -12,34 +13,53 @@ const run = promisify(execFile);
 const pactl = async (...args: string[]) => (await run('pactl', args, { timeout: PATIENCE })).stdout.trim();
 
 /** Also those of an earlier run, which may have ended without a word. */
-const lent = async () => (await pactl('list', 'short', 'modules')).split('\n').filter((line) => line.includes(COMPUTER_SOUND));
+const listLent = async () => (await pactl('list', 'short', 'modules')).split('\n').filter((line) => line.includes(COMPUTER_SOUND));
 
 async function unload(): Promise<void> {
-  for (const line of await lent()) await pactl('unload-module', line.split('\t')[0]!);
+  for (const line of await listLent()) await pactl('unload-module', line.split('\t')[0]!);
 }
 
-const speakersOfNow = () => pactl('get-default-sink');
-
-/** What the speakers of now play: headphones may have come or gone. */
+/** Lends what the speakers play that are in use now. */
 async function load(): Promise<void> {
-  const speakers = await speakersOfNow();
-  if ((await lent()).some((line) => line.includes(`master=${speakers}.monitor `))) return;
+  const master = `master=${await pactl('get-default-sink')}.monitor`;
+  if ((await listLent()).some((line) => line.includes(`${master} `))) return;
   await unload();
   const name = [`source_name=${COMPUTER_SOUND}`, `source_properties=device.description=${COMPUTER_SOUND}`];
-  await pactl('load-module', 'module-remap-source', `master=${speakers}.monitor`, ...name);
+  await pactl('load-module', 'module-remap-source', master, ...name);
+}
+
+/** Tells when other devices come into use, or one goes: in the same moment the server moves what is open to another one. */
+function watchDevices(changed: () => void): Dispose {
+  const server = spawn('pactl', ['subscribe'], { env: { ...process.env, LC_ALL: 'C' }, stdio: ['ignore', 'pipe', 'ignore'] });
+  // Then the sound can't be lent either.
+  server.once('error', () => undefined);
+  createInterface(server.stdout).on('line', (event) => / on server |'remove' on source /.test(event) && changed());
+  return () => server.kill();
 }
 
 /** Lets these windows' pages hear what the computer plays (`openComputerSound`). */
 export function serveComputerSound(messages: Pick<Messages, 'answer'>, windows: HandlerOptions, log: RuntimeLog): void {
-  const end = () => unload().catch((error: unknown) => log.warn("The computer's sound is still there as a microphone:", error));
-  messages.answer(SPEAKERS, () => speakersOfNow().catch(() => ''), windows);
+  let ends: Dispose[] = [];
+  /** To one page at a time; without one it is taken back. */
+  const lend = async (page?: Page) => {
+    for (const end of ends) end();
+    ends = [];
+    if (!page) return unload();
+    const closed = () => lend().catch((error) => log.warn("The computer's sound is still there as a microphone:", error));
+    ends = [page.window.once('closed', closed), watchDevices(() => page.send(SOUND_MOVED))];
+    return load();
+  };
+  const isThere = () =>
+    pactl('get-default-sink').then(
+      (speakers) => speakers !== '',
+      () => false,
+    );
+  messages.answer(HAS_COMPUTER_SOUND, isThere, windows);
   messages.answer(
     HEAR_COMPUTER,
-    async ({ window }, on) => {
+    async (page, on) => {
       try {
-        if (on) await load();
-        else await unload();
-        if (on) window.once('closed', end);
+        await lend(on ? page : undefined);
         return true;
       } catch (error) {
         log.warn("The computer's sound can't be had:", error);

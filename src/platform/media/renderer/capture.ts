@@ -25,12 +25,8 @@ export abstract class DeviceCapture implements Capture {
     private readonly kind: 'audio' | 'video',
   ) {}
 
-  protected abstract constraints(): MediaTrackConstraints;
-
-  /** False: what the browser would give is no such device. */
-  protected isThere(): Promise<boolean> {
-    return Promise.resolve(true);
-  }
+  /** What the device is asked for. Fails where the browser would give something else in its place. */
+  protected abstract constraints(): MediaTrackConstraints | Promise<MediaTrackConstraints>;
 
   get isOn(): boolean {
     return this.#isOn;
@@ -99,9 +95,8 @@ export abstract class DeviceCapture implements Capture {
     let track: MediaStreamTrack | undefined;
     let failure: CaptureFailure | undefined;
     try {
-      if (!(await this.isThere())) throw new DOMException('None is left', 'NotFoundError');
       // A device that isn't there any more is only a wish, so another one serves.
-      const constraints = { ...this.constraints(), deviceId: this.#device };
+      const constraints = { ...(await this.constraints()), deviceId: this.#device };
       const stream = await navigator.mediaDevices.getUserMedia({ [this.kind]: constraints });
       track = stream.getTracks()[0]!;
     } catch (error) {
@@ -117,11 +112,6 @@ export abstract class DeviceCapture implements Capture {
     track?.addEventListener('ended', () => this.#isGone(track));
     this.changed();
     return failure;
-  }
-
-  /** There is none any more, though the browser goes on giving something. */
-  protected lost(): void {
-    if (this.#open) this.#isGone(this.#open);
   }
 
   #isGone(track: MediaStreamTrack): void {

@@ -5,16 +5,15 @@ import type { Capture, MediaLogger } from './types';
 /** How often a live microphone is looked after, in milliseconds. */
 const LOOK = 2000;
 
+/** Where no microphone is left, the sound server gives what the computer plays. */
+const isThere = async () => listOf('audioinput', await navigator.mediaDevices.enumerateDevices()).length > 0;
+
 class Microphone extends DeviceCapture {
   #looks: ReturnType<typeof setInterval> | undefined;
 
-  protected constraints(): MediaTrackConstraints {
+  protected async constraints(): Promise<MediaTrackConstraints> {
+    if (!(await isThere())) throw new DOMException('None is left', 'NotFoundError');
     return { echoCancellation: true, noiseSuppression: true, autoGainControl: true };
-  }
-
-  /** The sound server gives what the computer plays where no microphone is left. */
-  protected override async isThere(): Promise<boolean> {
-    return listOf('audioinput', await navigator.mediaDevices.enumerateDevices()).length > 0;
   }
 
   /** The device stays open until the end: the first word after "unmute" would be lost, and headsets click. */
@@ -23,8 +22,12 @@ class Microphone extends DeviceCapture {
   /** Some headsets leave in silence: the browser ends their sound only when it is asked which devices there are. */
   protected override changed(): void {
     clearInterval(this.#looks);
-    if (this.track) this.#looks = setInterval(async () => (await this.isThere()) || this.lost(), LOOK);
     super.changed();
+    if (!this.track) return;
+    const look = async () => (await isThere()) || this.renew();
+    this.#looks = setInterval(look, LOOK);
+    // It may have gone while this was off.
+    void look();
   }
 }
 
