@@ -68,6 +68,13 @@ export function createTeacherCamera(live: LivecastRTCUtils) {
     if (isFirstPushStream) await tellStudents();
   }
 
+  /** The students get the stream, if they don't yet. */
+  async function goOnAir(): Promise<void> {
+    if (isStarting || (store.teacherShowCamera && !isFirstPushStream)) return;
+    isStarting = true;
+    await startPublishStream().finally(() => (isStarting = false));
+  }
+
   /** The devices go off; the stream goes on without them. */
   async function rest(): Promise<void> {
     await Promise.all([turnDevice('audio', false), turnDevice('video', false)]);
@@ -93,10 +100,10 @@ export function createTeacherCamera(live: LivecastRTCUtils) {
       const on = !isOn(device);
       if (!(await turnDevice(device, on)) || !on) return;
       if (device === 'video') classroomReporter.reportStartAtive(store.roomId ?? '');
-      if (isStarting || (store.teacherShowCamera && !isFirstPushStream)) return;
-      isStarting = true;
-      await startPublishStream().finally(() => (isStarting = false));
+      await goOnAir();
     },
+
+    goOnAir,
 
     /** Has the tutor's volume reported on the bus. */
     monitorVioce(): void {

@@ -28,7 +28,7 @@ beforeEach(async () => {
   sharing = lesson.make(() =>
     createTeacherSharing({
       live: room.live,
-      camera: { handleAudioOrVideo: async (device) => void sounds.push(device) },
+      camera: { handleAudioOrVideo: async (device) => void sounds.push(device), goOnAir: async () => void sounds.push('on air') },
       linkMic: { muteAll: async (isMuted) => void sounds.push(isMuted) },
     }),
   );
@@ -63,7 +63,7 @@ test('a screen that the service refuses leaves nothing captured and nobody muted
   await choose();
   expect([store.shareActive, told]).toEqual([true, [i18n.t('KVT_Liveportal_teaZmErrorAgain')]]);
   expect(names().at(-1)).toBe('stopShare');
-  expect(sounds).toEqual(['audio', true, false]);
+  expect(sounds).toEqual(['audio', 'on air', true, false]);
 });
 
 test('a window that closes while its sharing begins is shown to nobody', async () => {
@@ -77,7 +77,7 @@ test('a window that closes while its sharing begins is shown to nobody', async (
   await vi.advanceTimersByTimeAsync(10_000);
   await begun;
   expect([store.shareActive, sharing.shared, told]).toEqual([true, undefined, []]);
-  expect(sounds).toEqual(['audio', true, false]);
+  expect(sounds).toEqual(['audio', 'on air', true, false]);
   expect(names()).not.toContain('startCdnLiveCast');
 });
 

@@ -23,7 +23,7 @@ export type ShareChoice = Pick<ShareRequest, 'shareType'> & { shareObject: Surfa
 
 interface Surroundings {
   live: LivecastRTCUtils;
-  camera: Pick<TeacherCamera, 'handleAudioOrVideo'>;
+  camera: Pick<TeacherCamera, 'handleAudioOrVideo' | 'goOnAir'>;
   linkMic: Pick<TeacherLinkMic, 'muteAll'>;
 }
 
@@ -51,6 +51,8 @@ export function createTeacherSharing({ live, camera, linkMic }: Surroundings) {
       return;
     }
     shareAudioState = true;
+    // It goes with the tutor's voice, also where there is no microphone.
+    await camera.goOnAir();
     await linkMic.muteAll(true);
   }
 
