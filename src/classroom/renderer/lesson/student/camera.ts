@@ -8,6 +8,7 @@ import { useClassroomStore } from '../../server/store';
 import { insist, whileNewest } from '../live/insist';
 import type { LivecastRTCUtils } from '../live/livecastRTCUtils';
 import { showStage } from '../live/stage';
+import { keepUp } from './keepUp';
 import { reportPlaying } from './playReports';
 import { createStreamPlayer } from './streamPlayer';
 import type { FindStreamUrl } from './streamUrl';
@@ -17,10 +18,6 @@ const { CAMERA } = LIVE_STREAM;
 const ALONE = [300, 640];
 /** Those on the stage, the tutor among them. */
 const MOST_PEOPLE = 100;
-/** Milliseconds between two looks at how far the words are behind; and seconds that may still be caught up, and are left after a jump. */
-const LOOK_PAUSE = 5000;
-const LATEST = 10;
-const JUMP = 1;
 
 /** The tutor's camera and microphone, as a student sees and hears them. It ends with the page that calls this. */
 export function createStuCamera(live: LivecastRTCUtils, findStreamUrl: FindStreamUrl) {
@@ -45,14 +42,8 @@ export function createStuCamera(live: LivecastRTCUtils, findStreamUrl: FindStrea
   });
 
   video.addEventListener('loadeddata', stream.loaded);
-
-  // The player catches up with short breaks, so that no word is lost. After a sleep of the computer that would take many minutes.
-  const looks = setInterval(() => {
-    const { buffered, currentTime } = video;
-    const end = buffered.length && buffered.end(buffered.length - 1);
-    if (end - currentTime > LATEST) video.currentTime = end - JUMP;
-  }, LOOK_PAUSE);
-  onScopeDispose(() => clearInterval(looks));
+  // Words are lost with each jump.
+  keepUp(video, { latest: 10, pause: 5000 });
 
   function receivePlay(): void {
     state.stuIsPlaying = true;

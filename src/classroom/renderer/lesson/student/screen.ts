@@ -7,15 +7,12 @@ import { toast } from '@/ui/toast';
 import { onClassroomEvent } from '../../server/eventBus';
 import { classroomReporter } from '../../server/reports';
 import { useClassroomStore } from '../../server/store';
+import { keepUp } from './keepUp';
 import { reportPlaying } from './playReports';
 import { createStreamPlayer } from './streamPlayer';
 import type { FindStreamUrl } from './streamUrl';
 
 const { SCREEN } = LIVE_STREAM;
-/** Milliseconds between two looks at how far the picture is behind; and seconds that it may be, and is after a jump. */
-const LOOK_PAUSE = 60_000;
-const LATEST = 1.5;
-const JUMP = 1;
 
 /** The screen that the tutor shares, as the audience sees it. It ends with the page that calls this. */
 export function createStuScreen(findStreamUrl: FindStreamUrl) {
@@ -35,13 +32,7 @@ export function createStuScreen(findStreamUrl: FindStreamUrl) {
     failed: (error) => classroomReporter.reportPlayError(store.roomId ?? '', SCREEN, error),
   });
   video.addEventListener('loadeddata', stream.loaded);
-
-  const looks = setInterval(() => {
-    const { buffered, currentTime } = video;
-    const end = buffered.length && buffered.end(0);
-    if (end - currentTime > LATEST) video.currentTime = end - JUMP;
-  }, LOOK_PAUSE);
-  onScopeDispose(() => clearInterval(looks));
+  keepUp(video, { latest: 1.5, pause: 60_000 });
 
   // A tutor who is back after a lost line says only this.
   onClassroomEvent('onReportDeskShareStateNotify', ({ result }) => {
