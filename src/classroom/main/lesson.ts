@@ -59,11 +59,7 @@ export class Lesson {
       keepsDisplayAwake: true,
       handed: () => ({ course }),
       logger,
-      ended: () => {
-        this.#end();
-        // The page may have gone into the lesson while its window was closing.
-        endLiveActivity('classroom');
-      },
+      ended: () => this.#end(),
     });
     if (!window) return;
     if (this.#hasEnded) return window.destroy();

@@ -1,5 +1,3 @@
-import { LIVE_ACTIVITY } from '@/common/liveActivity';
-import { stateStore } from '@/framework/renderer';
 import { LIVE_ROLE } from '@/platform/media/renderer/liveCast';
 import { runtime } from '@/platform/runtime/renderer';
 import { DESK_EVENTS, type CourseRecord } from '../../../common/messages';
@@ -65,7 +63,6 @@ export async function attendLesson({ course, live, imHandler }: Attendance): Pro
   });
   runtime.send(DESK_EVENTS.CLOSE_DIALOGS);
   classroomReporter.reportInLive(liveroomId, 'student');
-  stateStore().setItem(LIVE_ACTIVITY, 'classroom');
   store.$patch({
     cdnLivePlayInfos: joined.cdnLive.cdnLiveInfos,
     liveId: joined.live?.liveId,

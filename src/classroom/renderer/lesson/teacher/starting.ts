@@ -1,5 +1,3 @@
-import { LIVE_ACTIVITY } from '@/common/liveActivity';
-import { stateStore } from '@/framework/renderer';
 import { localToUtc } from '@/langs/dateTimeUtil';
 import { LIVE_ROLE, LIVE_STREAM, type LiveJoinResult } from '@/platform/media/renderer/liveCast';
 import { runtime } from '@/platform/runtime/renderer';
@@ -104,7 +102,6 @@ export async function startLesson(start: Start): Promise<Clock & { status: Teach
   runtime.send(DESK_EVENTS.CLOSE_DIALOGS);
   runtime.send(CLASSROOM_MAIN_EVENTS.CLASS_ID, joined.chatRoom.chatRoomId);
   classroomReporter.reportInLive(liveroomId, 'creator');
-  stateStore().setItem(LIVE_ACTIVITY, 'classroom');
   store.$patch({
     teacherMediaUid: joined.rtc?.mediaUid,
     cdnLivePushInfos: joined.cdnLive.cdnLiveInfos,
