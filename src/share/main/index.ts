@@ -14,7 +14,7 @@ const start: MainModule = ({ runtime }) => {
   const { messages } = runtime;
   const sharing = { from: SHARING_WINDOWS };
   serveScreens(runtime, sharing);
-  serveComputerSound(messages, sharing, logger);
+  serveComputerSound(runtime, sharing, logger);
 
   const windows = new Map<Page, ShareWindows>();
   const windowsOf = (page: Page) => {

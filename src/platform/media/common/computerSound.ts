@@ -9,3 +9,5 @@ export const HEAR_COMPUTER = channel<[on: boolean], boolean>('computer-sound');
 export const HAS_COMPUTER_SOUND = channel<[], boolean>('computer-sound-there');
 /** Told to the page that has it: other devices are in use now, and what is open may come from one of them. */
 export const SOUND_MOVED = channel('computer-sound-moved');
+/** Told by a page that finds no loudspeakers and no microphones any more. */
+export const SOUND_LOST = channel('sound-lost');

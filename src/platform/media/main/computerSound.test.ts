@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, expect, it, vi } from 'vitest';
 import type { Channel } from '@/platform/runtime/common/channel';
-import type { Messages } from '@/platform/runtime/main/types';
+import type { Runtime } from '@/platform/runtime/main/types';
 import { HAS_COMPUTER_SOUND, HEAR_COMPUTER, SOUND_MOVED } from '../common/computerSound';
 import { serveComputerSound } from './computerSound';
 
@@ -27,11 +27,11 @@ it("lends the computer's sound as a microphone, once, tells when devices change,
   let close = () => {};
   const told = vi.fn();
   const page = { send: told, window: { once: (_closed: string, listener: () => void) => ((close = listener), () => undefined) } };
-  const messages = { answer: ({ name }: Channel<unknown[]>, handler: (typeof answers)[string]) => void (answers[name] = handler) };
+  const messages = { on: () => undefined, answer: ({ name }: Channel<unknown[]>, handler: (typeof answers)[string]) => void (answers[name] = handler) };
   const turn = (...args: unknown[]) => answers[HEAR_COMPUTER.name]!(...args);
   const isThere = () => answers[HAS_COMPUTER_SOUND.name]!();
   const warn = vi.fn();
-  serveComputerSound(messages as unknown as Messages, { from: [] }, { info: warn, warn, error: warn });
+  serveComputerSound({ messages } as unknown as Runtime, { from: [] }, { info: warn, warn, error: warn });
   vi.stubEnv('PATH', '');
   expect([await isThere(), await turn(page, true)]).toEqual([false, false]);
 

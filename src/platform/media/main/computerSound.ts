@@ -1,8 +1,8 @@
 import { execFile, spawn } from 'node:child_process';
 import { createInterface } from 'node:readline';
 import { promisify } from 'node:util';
-import type { Dispose, HandlerOptions, Messages, Page, RuntimeLog } from '@/platform/runtime/main/types';
-import { COMPUTER_SOUND, HAS_COMPUTER_SOUND, HEAR_COMPUTER, SOUND_MOVED } from '../common/computerSound';
+import type { Dispose, HandlerOptions, Page, Runtime, RuntimeLog } from '@/platform/runtime/main/types';
+import { COMPUTER_SOUND, HAS_COMPUTER_SOUND, HEAR_COMPUTER, SOUND_LOST, SOUND_MOVED } from '../common/computerSound';
 
 /** Milliseconds that the sound server may take. */
 const PATIENCE = 2000;
@@ -37,8 +37,13 @@ function watchDevices(changed: () => void): Dispose {
   return () => server.kill();
 }
 
-/** Lets these windows' pages hear what the computer plays (`openComputerSound`). */
-export function serveComputerSound(messages: Pick<Messages, 'answer'>, windows: HandlerOptions, log: RuntimeLog): void {
+/** Lets these windows' pages hear what the computer plays (`openComputerSound`), and keep their devices (`watchSoundServer`). */
+export function serveComputerSound(
+  runtime: Pick<Runtime, 'messages' | 'renewSound'>,
+  windows: HandlerOptions,
+  log: RuntimeLog,
+): void {
+  const { messages } = runtime;
   let ends: Dispose[] = [];
   /** To one page at a time; without one it is taken back. */
   const lend = async (page?: Page) => {
@@ -55,6 +60,16 @@ export function serveComputerSound(messages: Pick<Messages, 'answer'>, windows: 
       () => false,
     );
   messages.answer(HAS_COMPUTER_SOUND, isThere, windows);
+  messages.on(
+    SOUND_LOST,
+    async () => {
+      // While the server is away, there is nothing to find.
+      if (!(await isThere())) return;
+      log.info('The sound server has been restarted');
+      await runtime.renewSound();
+    },
+    windows,
+  );
   messages.answer(
     HEAR_COMPUTER,
     async (page, on) => {

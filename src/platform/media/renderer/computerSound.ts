@@ -2,6 +2,7 @@ import type { Dispose } from '@/platform/runtime/common/channel';
 import { Events } from '@/platform/runtime/common/events';
 import type { PageRuntime } from '@/platform/runtime/renderer/types';
 import { COMPUTER_SOUND, HAS_COMPUTER_SOUND, HEAR_COMPUTER, SOUND_MOVED } from '../common/computerSound';
+import { onSoundBack } from './soundServer';
 import type { ComputerSound, MediaLogger } from './types';
 
 /** Milliseconds until the browser has noticed the new device, and between two looks. */
@@ -27,7 +28,7 @@ export function openComputerSound(line: Pick<PageRuntime, 'ask' | 'on'>, log: Me
   const changes = new Events<{ change: [] }>(reportError);
   let track: MediaStreamTrack | undefined;
   /** There while it's on. */
-  let endFollowing: Dispose | undefined;
+  let ends: Dispose[] = [];
   /** Only the latest one counts. */
   let tries = 0;
   let work: Promise<unknown> = Promise.resolve();
@@ -71,12 +72,12 @@ export function openComputerSound(line: Pick<PageRuntime, 'ask' | 'on'>, log: Me
     isThere: () => line.ask(HAS_COMPUTER_SOUND).catch(() => false),
     async turn(on) {
       if (on) {
-        endFollowing ??= line.on(SOUND_MOVED, () => void hear());
+        if (!ends.length) ends = [line.on(SOUND_MOVED, hear), onSoundBack(hear)];
         if (await hear()) return true;
       }
-      if (!endFollowing) return !on;
-      endFollowing();
-      endFollowing = undefined;
+      if (!ends.length) return !on;
+      for (const end of ends) end();
+      ends = [];
       tries++;
       take();
       const isBack = await then(() => line.ask(HEAR_COMPUTER, false)).catch(() => false);

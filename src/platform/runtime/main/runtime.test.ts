@@ -235,6 +235,19 @@ describe('windows', () => {
   });
 });
 
+test('pages find their sound devices by another process of the browser once sound is renewed', async () => {
+  const window = await open();
+  const findHelper = async () => {
+    await run(window, 'navigator.mediaDevices.enumerateDevices().then(() => null)');
+    const { processInfo } = await runtime['browser'].devtools.browser.send('SystemInfo.getProcessInfo');
+    return processInfo.find(({ type }) => type.startsWith('audio.'))?.id ?? 0;
+  };
+  const first = await findHelper();
+  expect(first).not.toBe(0);
+  await runtime.renewSound();
+  await eventually(async () => expect([0, first]).not.toContain(await findHelper()));
+});
+
 test.runIf(process.platform === 'linux')("pages go on when the browser's own network process has ended", async () => {
   const window = await open();
   const processes = execFileSync('ps', ['-ww', '-eo', 'pid=,args='], { maxBuffer: Infinity }).toString().split('\n');

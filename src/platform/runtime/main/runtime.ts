@@ -188,6 +188,12 @@ export class BrowserRuntime implements Runtime {
     return this.#hasBus ? watchScreenLock(listener, this.options.log) : () => undefined;
   }
 
+  async renewSound(): Promise<void> {
+    const { processInfo } = await this.browser.devtools.browser.send('SystemInfo.getProcessInfo');
+    // The browser's helper for sound has lost the server for good. Another one starts as soon as it's needed.
+    for (const { type, id } of processInfo) if (type.startsWith('audio.')) process.kill(id);
+  }
+
   on(event: 'allWindowsClosed' | 'quit', listener: () => void): Dispose {
     return this.#events.on(event, listener);
   }

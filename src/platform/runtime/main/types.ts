@@ -414,6 +414,8 @@ export interface Runtime {
   openAtLogin(on: boolean, command: readonly string[]): Promise<void>;
   /** Tells when the person's screen is locked (true) and unlocked; never where the system doesn't say so. */
   onScreenLock(listener: (isLocked: boolean) => void): Dispose;
+  /** Pages find the sound devices again after a restart of the system's sound server; what they have open ends. */
+  renewSound(): Promise<void>;
   on(event: 'allWindowsClosed' | 'quit', listener: () => void): Dispose;
   /** Closes every window without asking and ends the browser. */
   quit(): Promise<void>;

@@ -10,6 +10,7 @@ import {
   type LiveCastInitInfo,
   type LiveRole,
 } from '@/platform/media/renderer/liveCast';
+import { watchSoundServer } from '@/platform/media/renderer/soundServer';
 import { runtime } from '@/platform/runtime/renderer';
 import { refreshAT } from '@/renderer/login/services';
 import { DEVICE_TYPE, EnvIndex, MEDIA_SERVICE_ID, TerminalType } from '../../../common/classroomEnums';
@@ -25,6 +26,7 @@ export function openLivecast(): LivecastRTCUtils {
     openLog: ({ fileName, fileSize }) => log.get(fileName, 'info', 'info', fileSize),
   });
   const live = createLivecastRTCUtils({ open: (info) => new LiveCast(info), setLogConfig });
+  watchSoundServer(runtime);
   client.getService(ACCOUNT_SERVICE).onATUpdated((tokens) => live.updateLiveCastSrvToken(tokens));
   return live;
 }

@@ -1,4 +1,5 @@
 import type { MeshOptions, Quality, Source } from '../types';
+import { onSoundBack } from '../soundServer';
 import type { RemotePicture } from './picture';
 import { Sending } from './sending';
 import { readState, type Signal, type State } from './signals';
@@ -53,6 +54,12 @@ export class Link {
     this.#sound.autoplay = true;
     this.#sources = [microphone, camera, screen];
     this.#ends = [camera, screen].map((source) => source.onChange(() => this.#tell()));
+    const playAnew = () => {
+      const { srcObject } = this.#sound;
+      this.#sound.srcObject = null;
+      this.#sound.srcObject = srcObject;
+    };
+    this.#ends.push(onSoundBack(playAnew));
     this.#connection = new RTCPeerConnection(this.#configuration);
     this.#connection.onicecandidate = ({ candidate }) => {
       if (candidate) this.#send({ kind: 'candidate', candidate: candidate.toJSON() });

@@ -1,0 +1,26 @@
+import type { Dispose } from '@/platform/runtime/common/channel';
+import { Events } from '@/platform/runtime/common/events';
+import type { PageRuntime } from '@/platform/runtime/renderer/types';
+import { SOUND_LOST } from '../common/computerSound';
+
+/** Milliseconds between two looks. */
+const LOOK = 2000;
+
+const events = new Events<{ back: [] }>(console.error);
+
+/** The sound server has been restarted, and there are devices again: what was open or played is silent until it begins anew. */
+export const onSoundBack = (listener: () => void): Dispose => events.on('back', listener);
+
+/** Keeps a page that people speak in from staying without any sound device after a restart of the sound server. */
+export function watchSoundServer(line: Pick<PageRuntime, 'send'>): Dispose {
+  let isLost = false;
+  const looks = setInterval(async () => {
+    const devices = await navigator.mediaDevices.enumerateDevices();
+    const wasLost = isLost;
+    // Sound servers have loudspeakers even where there are none.
+    isLost = !devices.some(({ kind }) => kind === 'audiooutput');
+    if (isLost) line.send(SOUND_LOST);
+    else if (wasLost) events.emit('back');
+  }, LOOK);
+  return () => clearInterval(looks);
+}
