@@ -3,6 +3,7 @@ import { CONFERENCE_MAIN_EVENTS } from '@/conference/common/messages';
 import { transNumToArab } from '@/langs/digits';
 import { testClient } from '../service/testing';
 import type { Client } from './support/client';
+import { openLesson } from './support/lesson';
 import { MeetingPerson } from './support/meetingPerson';
 import { send } from './support/messages';
 import { clickOn, overwrite } from './support/clickOn';
@@ -53,6 +54,9 @@ it('a new meeting begins at once, shows in the list, and is the only one at a ti
   await leave(lena);
   await lena.click('button', 'Start meeting');
   await lena.see('textbox', 'Topic');
+  await openLesson(lena, 'creator', world.service.control.classroom.nextLesson());
+  await lena.click('button', 'START');
+  await lena.main.waitForSelector('text/Other multimedia sessions in progress');
   // As a click on a message's notice does.
   await lena.main.evaluate(() => void (location.hash = '#/imNoMessage'));
   await lena.main.waitForSelector('.join-dialog', { hidden: true });
