@@ -189,7 +189,7 @@ test('a planned meeting is changed and called off by its host alone, for everybo
     chairmanId: lena.userId,
     chairmanNickname: '',
     participants: [mei.userId, aiko.userId].map((userId) => ({ userId, nickname: '', siteId: '7', extensions: {} })),
-    conferenceSettings: { ...before.conferenceSettings, topic: 'Coffee' },
+    conferenceSettings: { ...before.conferenceSettings, topic: 'Lunch <3' },
   };
   const listed = async (person: MeetingPerson) => {
     const request = { userId: person.userId, pageSize: 9, endTimeFrom: 0, onlyCreated: false, conferenceStates: [0 as const] };
@@ -204,7 +204,7 @@ test('a planned meeting is changed and called off by its host alone, for everybo
   const { result } = await lena.ask('updateConference', change);
   expect(result!.conferenceInfo.endTime).toBe(start + 16 * 60_000);
   expect(result!.conferenceInfo.conferenceSettings.participantCode).toBe(before.conferenceSettings.participantCode);
-  expect(await Promise.all([lena, mei, omar].map(listed))).toEqual([[['Coffee', 60_000]], [['Coffee', 60_000]], []]);
+  expect(await Promise.all([lena, mei, omar].map(listed))).toEqual([[['Lunch <3', 60_000]], [['Lunch <3', 60_000]], []]);
 
   // Who has the code of a meeting learns the names of its people, and of nobody else.
   const site = result!.conferenceInfo.participants.find(({ userId }) => userId === aiko.userId)!.siteId;

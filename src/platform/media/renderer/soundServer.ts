@@ -11,7 +11,10 @@ const events = new Events<{ back: [] }>(console.error);
 /** The sound server has been restarted, and there are devices again: what was open or played is silent until it begins anew. */
 export const onSoundBack = (listener: () => void): Dispose => events.on('back', listener);
 
-/** Keeps a page that people speak in from staying without any sound device after a restart of the sound server. */
+/**
+ * For pages in which people speak. The browser notices that a device has come or gone only when it's asked which there are. After
+ * a restart of the sound server it finds none until the controller helps.
+ */
 export function watchSoundServer(line: Pick<PageRuntime, 'send'>): Dispose {
   let isLost = false;
   const looks = setInterval(async () => {
