@@ -21,7 +21,7 @@ export function watchSoundServer(line: Pick<PageRuntime, 'send'>): Dispose {
     const devices = await navigator.mediaDevices.enumerateDevices();
     const wasLost = isLost;
     // Sound servers have loudspeakers even where there are none.
-    isLost = !devices.some(({ kind }) => kind === 'audiooutput');
+    isLost = !devices.some(({ kind }) => kind !== 'videoinput');
     if (isLost) line.send(SOUND_LOST);
     else if (wasLost) events.emit('back');
   }, LOOK);
