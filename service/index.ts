@@ -70,6 +70,8 @@ export interface Service {
 
 /** Bytes of a request, where nothing else is said: anybody may send it. */
 const LARGEST_REQUEST = 200_000;
+/** Requests of one connection that wait for the answers before them. Clients wait for these themselves. */
+const MOST_WAITING = 100;
 
 /** Starts every server that a client calls, on one port of the loopback address. */
 export async function startService(options: ServiceOptions = {}): Promise<Service> {
@@ -121,7 +123,17 @@ export async function startService(options: ServiceOptions = {}): Promise<Servic
   });
   // Of requests that come one behind the other, each is looked at when its answer has the connection: of an answer that never gets it
   // nobody hears the end, and what it holds would stay in memory.
-  app.addHook('onRequest', (_request, { raw }, done) => void (raw.socket ? done() : raw.once('socket', () => done())));
+  const waiting = new WeakMap<Socket, number>();
+  app.addHook('onRequest', ({ socket }, { raw }, done) => {
+    if (raw.socket) return done();
+    const ahead = waiting.get(socket) ?? 0;
+    if (ahead === MOST_WAITING) return void socket.destroy();
+    waiting.set(socket, ahead + 1);
+    raw.once('socket', () => {
+      waiting.set(socket, waiting.get(socket)! - 1);
+      done();
+    });
+  });
   app.register(presence(proofKey, () => void close(), endWhenAlone));
   if (options.control) app.register(controlServer(control), { prefix: '/control' });
   app.register((servers, _options, done) => {

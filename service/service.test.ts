@@ -1,3 +1,4 @@
+import { once } from 'node:events';
 import { mkdtemp, readFile, rm, stat } from 'node:fs/promises';
 import { get, request, type IncomingMessage } from 'node:http';
 import { connect } from 'node:net';
@@ -40,6 +41,14 @@ test('requests that come one behind the other have their answers in that order',
   const ask = (path: string) => `GET ${path} HTTP/1.1\r\nhost: localhost\r\n\r\n`;
   socket.write(ask('/received') + ask('/nowhere') + ask('/received').replace('\r\n\r\n', '\r\nconnection: close\r\n\r\n'));
   expect((await text(socket)).match(/HTTP\S+ \d+/g)).toEqual(['HTTP/1.1 401', 'HTTP/1.1 404', 'HTTP/1.1 401']);
+});
+
+test('whoever asks on and on behind an answer that has no end is cut off', async () => {
+  const { hostname, port } = new URL(service.address);
+  const socket = connect(Number(port), hostname);
+  socket.on('error', () => undefined).resume();
+  socket.write(['/presence', ...Array(1000).fill('/nowhere')].map((path) => `GET ${path} HTTP/1.1\r\nhost: localhost\r\n\r\n`).join(''));
+  await once(socket, 'close');
 });
 
 test('clients are led on where they came from, and all else is under the address that the service was given', async () => {
