@@ -20,11 +20,10 @@ function share<Result>(work: () => Result): Result {
   }
 }
 beforeEach(async () => {
+  worked = 0;
   app = fastify({ forceCloseConnections: true });
   const turns = new Turns();
-  let people = 0;
-  serveSockets(app, '/line', 1_000_000, (socket, { known }) => {
-    const person = `${++people}`;
+  serveSockets(app, '/line', 1_000_000, (socket, { url: person, known }) => {
     socket.on('message', (data) => {
       if (String(data) === 'throw') throw new Error('Nobody has thought of this');
       if (String(data).startsWith('[1,"login"')) known();
@@ -44,8 +43,8 @@ beforeEach(async () => {
 });
 afterEach(() => app.close());
 
-async function open() {
-  const socket = new WebSocket(`ws://127.0.0.1:${(app.server.address() as AddressInfo).port}/line`);
+async function open(person = '') {
+  const socket = new WebSocket(`ws://127.0.0.1:${(app.server.address() as AddressInfo).port}/line?${person}`);
   await once(socket, 'open');
   const ask = async (...frame: unknown[]) => {
     socket.send(JSON.stringify(frame));
@@ -76,10 +75,10 @@ test('whoever asks has an answer found and written in their own share', async ()
   expect(await ask(1, 'share')).toEqual([1, { name: 'share', isFound: true, isWritten: true }]);
 });
 
-test('others are answered in between, however much one connection asks at once', async () => {
-  const [busy, other] = [await open(), await open()];
+test.each(['ben', 'ann'])('%s is answered in between, however much Ann asks at once over another connection', async (person) => {
+  const [busy, other] = [await open('ann'), await open(person)];
   for (let id = 1; id <= 100; id++) busy.socket.send(JSON.stringify([id, 'work']));
   await once(busy.socket, 'message');
-  await other.ask(1, 'here');
-  expect(worked).toBeLessThan(50);
+  for (let id = 1; id <= 10; id++) await other.ask(id, 'work');
+  expect(worked).toBeLessThan(100);
 });

@@ -107,11 +107,14 @@ export function answerRequests(socket: WebSocket, { answer, pause, share }: Requ
   function next(): void {
     // A client needn't heed that its connection is being closed.
     if (socket.readyState !== socket.OPEN) waiting.length = 0;
-    while (waiting.length) {
+    for (let hasHadTurn = false; waiting.length; hasHadTurn = true) {
       const rest = socket.bufferedAmount > MOST_UNREAD ? LOOK_AGAIN : pause();
       if (rest > 0) {
         socket.pause();
-        setTimeout(next, rest).unref();
+        const wait = () => void setTimeout(next, rest).unref();
+        // Behind the person's other connections, which wait for the same turn.
+        if (hasHadTurn) setImmediate(wait);
+        else wait();
         return;
       }
       void deal(waiting.shift()!);
