@@ -95,7 +95,20 @@ test('who works by keyboard alone signs in, writes, and deletes a chat only afte
     await goTo(client, answer);
     await keyboard.press('Enter');
   }
-  await vi.waitFor(async () => expect(await client.main.$$eval('.conversation', (rows) => rows.length)).toBe(0), 10_000);
+  const chats = () => client.main.$$eval('.conversation-name .conversation-text', (names) => names.map((name) => name.textContent));
+  await vi.waitFor(async () => expect(await chats()).toEqual([]), 10_000);
+
+  const { chats: sending } = world.service.control;
+  for (const [writer, names] of [['omar', ['Omar Fields']], ['mei', ['Mei Rivers', 'Omar Fields']]] as const) {
+    await sending.sendRecord(writer, 'lena', []);
+    await vi.waitFor(async () => expect(await chats()).toEqual(names), 10_000);
+  }
+  await goTo(client, 'Mei Rivers');
+  await keyboard.press('ArrowDown');
+  // His chat goes to the top, and whoever is at it goes along.
+  await sending.sendRecord('omar', 'lena', []);
+  await vi.waitFor(async () => expect(await chats()).toEqual(['Omar Fields', 'Mei Rivers']), 10_000);
+  await vi.waitFor(async () => expect(await focused(client.main)).toContain('Omar Fields'), 10_000);
 });
 
 test('a tutor plans a lesson without the mouse, holds it and ends it', async () => {
