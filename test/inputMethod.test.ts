@@ -31,8 +31,11 @@ test('an input method has its keys for itself, and finds a place to write behind
   await compose('ni');
   expect(await main.evaluate(() => getSelection()!.anchorNode!.parentElement!.closest('[contenteditable="false"]'))).toBe(null);
   await session.send('Input.insertText', { text: '你' });
+  // Nothing can be written in the mention itself.
+  await (await main.waitForSelector('.writing-box > span'))!.click();
+  await main.keyboard.type('+');
   await main.keyboard.press('Enter');
-  await eventually(async () => expect(await read(client)).toEqual([' @Mei Rivers 你']));
+  await eventually(async () => expect(await read(client)).toEqual([' @Mei Rivers +你']));
 
   await (await main.waitForSelector('.message-content'))!.click();
   await compose('hao');
