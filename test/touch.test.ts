@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { startWith } from './support/chat';
+import { openChat, startWith, write } from './support/chat';
 import { newMeeting } from './support/meetingRoom';
 import { World } from './support/world';
 
@@ -19,4 +19,20 @@ test.each(['alone', 'with the mouse'])('a finger that comes %s brings back the t
   expect(await room.$$eval('[role="dialog"]', (dialogs) => dialogs.some((dialog) => dialog.checkVisibility()))).toBe(false);
   await room.touchscreen.tap(x, y);
   await lena.see('dialog', 'Are you sure you want to leave the meeting?', room);
+});
+
+test('a finger that moves slowly reads a chat back from its end', async () => {
+  const lena = await startWith(world, 'lena');
+  await openChat(lena, 'Omar Fields');
+  for (let line = 0; line < 40; line++) await write(lena, String(line));
+  const list = await lena.see('log', 'Omar Fields');
+  const below = () => list.evaluate(({ scrollHeight, scrollTop, clientHeight }) => scrollHeight - scrollTop - clientHeight);
+  const { x, y } = await list.clickablePoint();
+  const finger = await lena.main.touchscreen.touchStart(x, y);
+  for (let way = 10; way <= 200; way += 10) {
+    await finger.move(x, y + way);
+    await lena.main.evaluate(() => new Promise(requestAnimationFrame));
+  }
+  await finger.end();
+  expect(await below()).toBeGreaterThan(100);
 });

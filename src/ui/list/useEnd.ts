@@ -15,8 +15,10 @@ export function useEnd(scroller: Readonly<ShallowRef<HTMLElement | null>>, isAtF
     },
     noteScroll({ currentTarget }: Event): void {
       const { scrollTop, scrollHeight, clientHeight } = currentTarget as HTMLElement;
-      if (scrollHeight - scrollTop - clientHeight <= AT_END) end.isKept = true;
-      else if (scrollTop < lastTop) end.isKept = false;
+      const below = scrollHeight - scrollTop - clientHeight;
+      // A finger leaves the end by a few pixels at a time. Where there is nothing below, the list has become shorter.
+      if (scrollTop < lastTop && below > 1) end.isKept = false;
+      else if (below <= AT_END) end.isKept = true;
       lastTop = scrollTop;
     },
   };
@@ -27,7 +29,10 @@ export function useEnd(scroller: Readonly<ShallowRef<HTMLElement | null>>, isAtF
   onUpdated(stay);
   // What stands below may take room, and give it back.
   const size = new ResizeObserver(stay);
-  onMounted(() => size.observe(scroller.value!));
+  onMounted(() => {
+    size.observe(scroller.value!);
+    scroller.value!.addEventListener('scrollend', end.noteScroll);
+  });
   onScopeDispose(() => size.disconnect());
   return end;
 }
