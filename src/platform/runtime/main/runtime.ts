@@ -13,7 +13,7 @@ import { DesktopWindows } from './desktop';
 import { Downloads } from './downloads';
 import { openExternally, openFile, showInFolder } from './external';
 import { MessageTable } from './messages';
-import { openAtLogin } from './openAtLogin';
+import { openAtLogin, opensAtLogin } from './openAtLogin';
 import { watchScreenLock } from './screenLock';
 import { ComputerScreens } from './screens';
 import { Server } from './server';
@@ -182,6 +182,10 @@ export class BrowserRuntime implements Runtime {
 
   openAtLogin(on: boolean, command: readonly string[]): Promise<void> {
     return openAtLogin(on, command);
+  }
+
+  opensAtLogin(program: string): Promise<boolean> {
+    return opensAtLogin(program);
   }
 
   onScreenLock(listener: (isLocked: boolean) => void): Dispose {

@@ -412,6 +412,8 @@ export interface Runtime {
   openTray(options: TrayOptions): Tray;
   /** Whether the system starts the application when the person logs on; `command` is the program and its arguments. */
   openAtLogin(on: boolean, command: readonly string[]): Promise<void>;
+  /** Whether it does so now: the person may have moved the program since, or changed it in the desktop's own settings. */
+  opensAtLogin(program: string): Promise<boolean>;
   /** Tells when the person's screen is locked (true) and unlocked; never where the system doesn't say so. */
   onScreenLock(listener: (isLocked: boolean) => void): Dispose;
   /** Pages find the sound devices again after a restart of the system's sound server; what they have open ends. */
