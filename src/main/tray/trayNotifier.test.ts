@@ -22,11 +22,13 @@ afterEach(async () => {
 function desktop() {
   const opened: string[] = [];
   const flashes: boolean[] = [];
+  const balloons: string[] = [];
   let click = () => undefined as void;
   const tray = {
     picture: icon as Buffer | null,
     on: (_event: string, listener: () => void) => void (click = listener),
-    showBalloon: vi.fn(),
+    showBalloon: ({ text }: { text: string }) => balloons.push(text),
+    hideBalloon: () => balloons.splice(0),
   };
   const window = { flash: (on: boolean) => flashes.push(on), page: { send: (_channel: unknown, path: string) => opened.push(path) } };
   const notifier = new TrayNotifierService({
@@ -44,7 +46,7 @@ function desktop() {
       vi.advanceTimersByTime(500);
       return shown;
     });
-  return { tray, notifier, notify, watch, opened, flashes, click: () => click() };
+  return { tray, notifier, notify, watch, balloons, opened, flashes, click: () => click() };
 }
 
 it('blinks with the newest notice until a click, which opens its chat once', () => {
@@ -64,13 +66,14 @@ it('blinks with the newest notice until a click, which opens its chat once', () 
 });
 
 it.each([
-  ['the chat is read', '/im/1', ['window']],
-  ['another chat is read, and still opens its own', '/im/2', ['window', '/im/1']],
-])('is quiet again when %s', (_case, read, expected) => {
-  const { notifier, notify, watch, click, opened } = desktop();
+  ['the chat is read', '/im/1', [], ['window']],
+  ['another chat is read, and still opens its own', '/im/2', ['Hi'], ['window', '/im/1']],
+])('is quiet again when %s', (_case, read, told, expected) => {
+  const { notifier, notify, watch, click, balloons, opened } = desktop();
   notify('/im/1');
   notifier.chatRead(read);
   expect(watch(2)).toEqual(['icon', 'icon']);
+  expect(balloons).toEqual(told);
   click();
   expect(opened).toEqual(expected);
 });

@@ -77,8 +77,10 @@ export class TrayNotifierService {
     this.parts.tray.picture = this.parts.icon;
   }
 
+  /** What no click opens any more isn't told any more either. */
   removeClickHandler(): void {
     this.#message = undefined;
+    this.parts.tray.hideBalloon();
   }
 
   private blink(picture: Buffer): void {

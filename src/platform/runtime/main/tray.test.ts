@@ -21,34 +21,29 @@ class Panel {
     return panel;
   }
 
-  /** The desktop's notification service; it gives every balloon the number 7, and takes no click for an action without a name. */
+  /** The desktop's notification service; it numbers balloons from 7 on, and takes no click for an action without a name. */
   async showBalloons() {
-    const texts: string[] = [];
-    const replaced: number[] = [];
+    const told: string[] = [];
+    let count = 6;
     let isClickable = false;
     const notify = {
       in: { app: 's', replaces: 'u', icon: 's', title: 's', text: 's', actions: 'as', hints: 'a{sv}', time: 'i' },
       out: { id: 'u' },
-      handler: ({ replaces, text, actions }: { replaces: number; text: string; actions: string[] }) => {
-        replaced.push(replaces);
-        texts.push(text);
+      handler: ({ text, actions }: { text: string; actions: string[] }) => {
+        told.push(text);
         isClickable = Boolean(actions[1]);
-        return 7;
+        return ++count;
       },
     };
+    const close = { in: { id: 'u' }, handler: ({ id }: { id: number }) => void told.push(`closed ${id}`) };
     const service = defineInterface({
       name: 'org.freedesktop.Notifications',
-      methods: { Notify: notify },
-      signals: { ActionInvoked: { args: { id: 'u', action: 's' } }, NotificationClosed: { args: { id: 'u', reason: 'u' } } },
+      methods: { Notify: notify, CloseNotification: close },
+      signals: { ActionInvoked: { args: { id: 'u', action: 's' } } },
     });
     await this.bus.export('/org/freedesktop/Notifications', service);
     await this.bus.ownName(service.name);
-    return {
-      texts,
-      replaced,
-      click: (id: number) => isClickable && service.emit.ActionInvoked!(id, 'default'),
-      expire: (id: number) => service.emit.NotificationClosed!(id, 1),
-    };
+    return { told, click: (id: number) => isClickable && service.emit.ActionInvoked!(id, 'default') };
   }
 
   item = () => this.bus.proxy(this.items[0]!, '/StatusNotifierItem', { interface: 'org.kde.StatusNotifierItem' });
@@ -144,27 +139,20 @@ it('tells in balloons, whose text is only text, and a click on the newest counts
   tray.on('click', click);
 
   tray.showBalloon({ title: 'Omar', text: 'a < b & <b>c</b>', picture: icon });
-  await vi.waitFor(() => expect(balloons.texts).toEqual(['a &lt; b &amp; &lt;b&gt;c&lt;/b&gt;']));
+  await vi.waitFor(() => expect(balloons.told).toEqual(['a &lt; b &amp; &lt;b&gt;c&lt;/b&gt;']));
   balloons.click(8);
   balloons.click(7);
   await vi.waitFor(() => expect(click).toHaveBeenCalled());
   expect(click).toHaveBeenCalledOnce();
 });
 
-it('lets a balloon take the place of the one before only while that is there', async () => {
+it('shows one balloon at a time, and none that was hidden before the desktop had shown it', async () => {
   const panel = await Panel.start();
   ends.push(panel.close);
-  const { texts, replaced, expire } = await panel.showBalloons();
+  const { told } = await panel.showBalloons();
   const tray = await openTray();
-  const tell = async (text: string) => {
-    tray.showBalloon({ title: 'Omar', text, picture: icon });
-    await vi.waitFor(() => expect(texts).toContain(text));
-  };
-  await tell('1');
-  await tell('2');
-  expire(7);
-  // The tray hears of both in this order.
-  await (await panel.item()).Activate(0, 0);
-  await tell('3');
-  expect(replaced).toEqual([0, 7, 0]);
+  tray.showBalloon({ title: 'Omar', text: '1', picture: icon });
+  tray.showBalloon({ title: 'Omar', text: '2', picture: icon });
+  tray.hideBalloon();
+  await vi.waitFor(() => expect(told).toEqual(['1', 'closed 7', '2', 'closed 8']));
 });

@@ -1,6 +1,6 @@
 import type { DefinedInterface, MessageBus, Variant } from 'dbus-native';
 import { Events } from '../common/events';
-import type { Dispose, RuntimeLog, Tray, TrayEvents, TrayItem, TrayOptions } from './types';
+import type { Balloon, Dispose, RuntimeLog, Tray, TrayEvents, TrayItem, TrayOptions } from './types';
 
 /** Width, height and the pixels, row by row, each as alpha, red, green and blue. */
 export type Pixmap = [width: number, height: number, pixels: Buffer];
@@ -31,7 +31,9 @@ export class SessionTray implements Tray {
   #pixmap = EMPTY;
   #menu: readonly TrayItem[];
   #revision = 1;
+  /** The desktop's number of the one that shows. */
   #balloon = 0;
+  #balloons: Promise<unknown> = Promise.resolve();
   #isShown = false;
   #isDestroyed = false;
 
@@ -90,8 +92,6 @@ export class SessionTray implements Tray {
     this.#menuInterface = defineInterface(this.#describeMenu(Variant));
     await bus.export(ITEM_PATH, this.#item);
     await bus.export(MENU_PATH, this.#menuInterface);
-    const name = `${ITEM}-${process.pid}-1`;
-    await bus.ownName(name);
     if (this.#isDestroyed) return void bus.close();
     this.#bus = bus;
     await this.#draw();
@@ -101,47 +101,56 @@ export class SessionTray implements Tray {
       await bus.addMatch(`type='signal',interface='${sender}',member='${member}'`);
     };
     await hear('org.freedesktop.DBus', '/org/freedesktop/DBus', 'NameOwnerChanged', ([changed]) => {
-      if (changed === WATCHER) void this.#register(name);
+      if (changed === WATCHER) void this.#register();
     });
-    await hear(WATCHER, '/StatusNotifierWatcher', 'StatusNotifierHostRegistered', () => void this.#register(name));
+    await hear(WATCHER, '/StatusNotifierWatcher', 'StatusNotifierHostRegistered', () => void this.#register());
     await hear(NOTIFICATIONS, '/org/freedesktop/Notifications', 'ActionInvoked', ([id]) => {
       if (id === this.#balloon) this.#events.emit('click');
     });
-    // Some desktops show nothing of a balloon that takes the place of one that has gone.
-    await hear(NOTIFICATIONS, '/org/freedesktop/Notifications', 'NotificationClosed', ([id]) => {
-      if (id === this.#balloon) this.#balloon = 0;
-    });
-    await this.#register(name);
+    await this.#register();
   }
 
-  showBalloon({ title, text, picture }: { title: string; text: string; picture: Buffer }): void {
-    this.#notify(title, text, picture).catch((error: Error) => this.host.log.warn('balloon:', error.message));
+  showBalloon(balloon: Balloon): void {
+    // Some desktops show nothing of one that replaces another which has expired.
+    this.hideBalloon();
+    this.#nextBalloon(() => this.#notify(balloon));
   }
 
-  async #notify(title: string, text: string, picture: Buffer): Promise<void> {
-    const bus = this.#bus;
-    if (!bus) return;
+  hideBalloon(): void {
+    // The person may have closed it.
+    this.#nextBalloon(() => this.#balloon && this.#askForBalloon('CloseNotification', 'u', [this.#balloon]).catch(() => {}));
+  }
+
+  /** The number of each balloon is known only once it shows. */
+  #nextBalloon(change: () => unknown): void {
+    this.#balloons = this.#balloons.then(change).catch((error: Error) => this.host.log.warn('balloon:', error.message));
+  }
+
+  async #notify({ title, text, picture }: Balloon): Promise<void> {
+    if (!this.#bus) return;
     const { Variant } = await import('dbus-native');
     const [width, height, pixels] = await this.#read(picture);
     const image = [width, height, 4 * width, true, 8, 4, toRgba(pixels)];
     const hints = { 'image-data': new Variant('(iiibiiay)', image), 'desktop-entry': new Variant('s', 'orvane') };
-    this.#balloon = await bus.invoke<number>({
-      destination: NOTIFICATIONS,
-      path: '/org/freedesktop/Notifications',
-      interface: NOTIFICATIONS,
-      member: 'Notify',
-      signature: 'susssasa{sv}i',
-      // The text may hold markup there; here it is only text. Some desktops take no click where its action has no name.
-      body: [this.options.title, this.#balloon, '', title, escapeMarkup(text), ['default', this.options.title], hints, -1],
-    });
+    // The text may hold markup there; here it is only text. Some desktops take no click where its action has no name.
+    const body = [this.options.title, 0, '', title, escapeMarkup(text), ['default', this.options.title], hints, -1];
+    this.#balloon = (await this.#askForBalloon<number>('Notify', 'susssasa{sv}i', body)) ?? 0;
+  }
+
+  async #askForBalloon<T>(member: string, signature: string, body: unknown[]): Promise<T | undefined> {
+    const path = '/org/freedesktop/Notifications';
+    return this.#bus?.invoke<T>({ destination: NOTIFICATIONS, path, interface: NOTIFICATIONS, member, signature, body });
   }
 
   /** The panel's side may start later than the application, or again. */
-  async #register(name: string): Promise<void> {
-    const call = <T>(from: string, member: string, signature: string, body: string[]) =>
-      this.#bus?.invoke<T>({ destination: WATCHER, path: '/StatusNotifierWatcher', interface: from, member, signature, body });
+  async #register(): Promise<void> {
+    const bus = this.#bus;
+    if (!bus) return;
+    const call = <T>(from: string, member: string, signature: string, body: unknown[]) =>
+      bus.invoke<T>({ destination: WATCHER, path: '/StatusNotifierWatcher', interface: from, member, signature, body });
     try {
-      await call(WATCHER, 'RegisterStatusNotifierItem', 's', [name]);
+      // By the bus's own name for it: GNOME's panel now and then draws nothing of what has chosen one.
+      await call(WATCHER, 'RegisterStatusNotifierItem', 's', [bus.name]);
       // Without a host nobody draws what the watcher has registered.
       const hasHost = await call('org.freedesktop.DBus.Properties', 'Get', 'ss', [WATCHER, 'IsStatusNotifierHostRegistered']);
       this.#isShown = Boolean(hasHost) && !this.#isDestroyed;

@@ -297,6 +297,12 @@ export interface TrayEvents {
   click: [];
 }
 
+export interface Balloon {
+  title: string;
+  text: string;
+  picture: Buffer;
+}
+
 /** The application's place in the system tray. Where there is none, it keeps what it would show. */
 export interface Tray {
   /** Whether the person can see it now; trays come and go with the desktop's panel. */
@@ -306,7 +312,8 @@ export interface Tray {
   menu: readonly TrayItem[];
   on<E extends keyof TrayEvents>(event: E, listener: (...args: TrayEvents[E]) => void): Dispose;
   /** Tells something in a balloon, which takes the place of the one before. */
-  showBalloon(balloon: { title: string; text: string; picture: Buffer }): void;
+  showBalloon(balloon: Balloon): void;
+  hideBalloon(): void;
   destroy(): void;
 }
 
