@@ -1,5 +1,4 @@
 import { randomUUID } from 'node:crypto';
-import { setTimeout as delay } from 'node:timers/promises';
 import type { Protocol } from 'devtools-protocol';
 import { Events } from '../common/events';
 import { type Notice, SECRET_PROPERTY, SHOWN_FILES } from '../common/wire';
@@ -45,9 +44,6 @@ export interface WindowHost {
 }
 
 type WindowState = Protocol.Browser.WindowState;
-
-/** Milliseconds after which a window that isn't minimised won't be. */
-const REFUSAL = 300;
 
 /** The browser lets go of the display when the page is hidden, and for good when it goes. */
 const KEEP_AWAKE = `for (const event of ['DOMContentLoaded', 'visibilitychange']) {
@@ -319,7 +315,7 @@ export class BrowserWindow implements AppWindow {
     if (!this.#isHidden && this.#state !== 'minimized') return;
     if (this.#isHidden) {
       this.#isHidden = false;
-      if (this.host.desktop && !this.options.skipTaskbar) void this.#setDesktopState('skipTaskbar', false);
+      void this.#setDesktopState('skipTaskbar', this.options.skipTaskbar ?? false);
       this.#events.emit('show');
     }
     this.#setState(this.#stateBefore);
@@ -328,22 +324,12 @@ export class BrowserWindow implements AppWindow {
   hide(): void {
     if (this.#isHidden || this.#isDestroyed) return;
     this.#isHidden = true;
-    if (this.host.desktop) void this.#leaveDesktop();
-    else this.#setState('minimized');
+    // Some desktops minimise nothing that isn't in the taskbar.
+    const leaveTaskbar = () => this.#isHidden && void this.#setDesktopState('skipTaskbar', true);
+    if (this.isMinimised) leaveTaskbar();
+    else this.once('minimise', leaveTaskbar);
+    this.#setState('minimized');
     this.#events.emit('hide');
-  }
-
-  async #leaveDesktop(): Promise<void> {
-    const minimise = () => this.#isHidden && this.#setState('minimized');
-    // A window that is minimised first stays in the taskbar of some desktops.
-    await this.#setDesktopState('skipTaskbar', true);
-    minimise();
-    await delay(REFUSAL);
-    if (!this.#isHidden || (await this.checkMinimised())) return;
-    // Others minimise none that isn't there. It may be a slow one, which does it just now.
-    this.once('minimise', () => this.#isHidden && void this.#setDesktopState('skipTaskbar', true));
-    await this.#setDesktopState('skipTaskbar', false);
-    minimise();
   }
 
   focus(): void {
@@ -555,7 +541,6 @@ export class BrowserWindow implements AppWindow {
     if (focusable === false) void this.#wish('focusable', false, (desktop, id) => desktop.refuseKeyboard(id));
     void this.fit();
     if (alwaysOnTop) void this.#setDesktopState('alwaysOnTop', true);
-    if (skipTaskbar) void this.#setDesktopState('skipTaskbar', true);
     if (parent instanceof BrowserWindow) {
       void this.#wish('parent', parent.id, async (desktop, id) => {
         const parentId = await parent.#findOnDesktop(desktop);
@@ -563,6 +548,7 @@ export class BrowserWindow implements AppWindow {
       });
     }
     if (show === false) return this.hide();
+    if (skipTaskbar) void this.#setDesktopState('skipTaskbar', true);
     if (this.#openerId) return;
     // The browser opens the first window almost as high as the screen, and some desktops then hold it at their full height.
     void this.#wish('maximised', false, async (desktop, id) => {
