@@ -6,6 +6,7 @@ import { setTimeout as delay } from 'node:timers/promises';
 import { DevTools } from './devtools';
 import { browserAdvice, findBrowser } from './findBrowser';
 import { markUnused, markUsed } from './leftovers';
+import { hasX11 } from './x11Session';
 
 /** Folder of the user data that holds what crashes leave. */
 export const CRASHES = 'crashes';
@@ -131,9 +132,6 @@ async function isSoon(event: Promise<void>): Promise<boolean> {
   return isIt;
 }
 
-/** A display that is only named, by an earlier session, keeps nobody from Wayland. */
-const hasX11 = () => existsSync(`/tmp/.X11-unix/X${/^:(\d+)/.exec(process.env.DISPLAY ?? '')?.[1]}`);
-
 function needBrowser(): string {
   const program = findBrowser();
   if (!program) throw new Error(browserAdvice());
@@ -179,7 +177,7 @@ export class Browser {
     // Without a screen the browser takes a very small one.
     if (options.headless) flags.push(['headless', 'new'], ['mute-audio'], ['screen-info', '{1920x1080}']);
     // On Wayland a page can neither remove its window's frame nor move it; its X11 can.
-    else if (process.platform === 'linux' && hasX11()) flags.push(['ozone-platform', 'x11']);
+    else if (hasX11()) flags.push(['ozone-platform', 'x11']);
     if (options.debuggingPort !== undefined) flags.push(['remote-debugging-port', String(options.debuggingPort)]);
     markUsed(options.profile);
     this.#process = spawn(

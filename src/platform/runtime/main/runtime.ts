@@ -20,7 +20,7 @@ import { Server } from './server';
 import { SessionTray } from './tray';
 import type { AppWindow, Dispose, Proxy, Runtime, RuntimeOptions, Tray, TrayOptions, WindowOptions } from './types';
 import { BrowserWindow, type WindowHost } from './window';
-import { X11Session } from './x11Session';
+import { hasX11, X11Session } from './x11Session';
 
 /** Granted to the application's pages without a question. */
 const PERMISSIONS = ['camera', 'microphone', 'clipboard-read', 'window-management'];
@@ -122,8 +122,7 @@ export class BrowserRuntime implements Runtime {
   }
 
   get #hasDesktop(): boolean {
-    // On other systems X11 shows nothing but its own programs.
-    return !this.options.headless && process.platform === 'linux' && Boolean(process.env.DISPLAY);
+    return !this.options.headless && hasX11();
   }
 
   get #hasBus(): boolean {

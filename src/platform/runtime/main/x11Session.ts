@@ -1,3 +1,4 @@
+import { existsSync } from 'node:fs';
 import type { Answer, Client, Display, Extensions } from 'x11';
 
 /** Names that the desktop and its windows tell each other things by. */
@@ -49,6 +50,14 @@ export function readWords(data: Buffer): number[] {
 /** Nothing where the desktop refuses: most of the time the window has gone. */
 export function ask<T>(request: (answer: Answer<T>) => void): Promise<T | undefined> {
   return new Promise((resolve) => request((error, value) => resolve(error ? undefined : value)));
+}
+
+/** Whether X11 has the application's windows. On other systems it shows nothing but its own programs. */
+export function hasX11(): boolean {
+  const { DISPLAY = '' } = process.env;
+  // An earlier session may have left the name of a display that has gone.
+  const [, local] = /^:(\d+)/.exec(DISPLAY) ?? [];
+  return process.platform === 'linux' && (local ? existsSync(`/tmp/.X11-unix/X${local}`) : DISPLAY !== '');
 }
 
 /** A connection to an X11 desktop. */
