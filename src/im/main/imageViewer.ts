@@ -11,13 +11,8 @@ const logger = scopedLogger('im-main-index');
 
 const SMALL = { width: 729, height: 487 };
 
-interface Screen {
-  width: number;
-  height: number;
-}
-
-/** Where the window lies, and its limits, on a screen of this size, whose corner is elsewhere if there are several. */
-export function placesOn({ width, height }: Screen, { x: left, y: top }: Pick<Bounds, 'x' | 'y'> = { x: 0, y: 0 }) {
+/** Where the window lies, and its limits, on this screen. */
+export function placesOn({ x: left, y: top, width, height }: Bounds) {
   const part = (share: number) => ({ width: Math.floor(share * width), height: Math.floor(share * height) });
   const [least, most] = [part(0.2), part(0.8)];
   return {
@@ -34,12 +29,12 @@ const start: MainModule = (app) => {
   /** There once the browser has opened it. */
   let viewer: AppWindow | undefined;
   let pictures: ImageViewerData;
-  let places = placesOn({ width: 0, height: 0 });
+  let places = placesOn({ x: 0, y: 0, width: 0, height: 0 });
 
   messages.on(IMAGE_VIEWER_MAIN_EVENTS.OPEN, async ({ window }, given) => {
-    const screen = await window.findScreen();
+    const { x, y } = await window.findScreen();
     pictures = given;
-    places = placesOn(given, screen);
+    places = placesOn({ ...given, x, y });
     if (isOpen) {
       viewer?.limitSize(places.limits);
       viewer?.page.send(IMAGE_VIEWER_RELAYS.PICTURES, pictures);

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { dragged, placeOn } from './bounds';
+import { dragged, isInSight, placeOn } from './bounds';
 
 test('windows open in the middle of the screen, and no larger than it', () => {
   const laptop = { x: 0, y: 24, width: 910, height: 488 };
@@ -16,4 +16,12 @@ test.each([
   ['the upper left corner, too far', { x: 0, width: 2000, y: 300, height: 200 }, { x: 1000, width: 1000, y: 100, height: 400 }],
 ])('where a limit stops an edge, the opposite one stays: %s', (_case, wanted, bounds) => {
   expect(dragged(wanted, { minWidth: 600, maxWidth: 1000, minHeight: 400 })).toEqual(bounds);
+});
+
+test.each([
+  ['half over the edge', { x: 1500, y: 0 }, true],
+  ['a strip at the edge', { x: 1900, y: 100 }, false],
+  ['past two edges', { x: 2500, y: 1500 }, false],
+])('a person finds a window of which enough is on the screen: %s', (_case, corner, expected) => {
+  expect(isInSight({ x: 0, y: 0, width: 1920, height: 1080 }, { ...corner, width: 840, height: 600 })).toBe(expected);
 });
