@@ -154,5 +154,8 @@ it('shows one balloon at a time, and none that was hidden before the desktop had
   tray.showBalloon({ title: 'Omar', text: '1', picture: icon });
   tray.showBalloon({ title: 'Omar', text: '2', picture: icon });
   tray.hideBalloon();
-  await vi.waitFor(() => expect(told).toEqual(['1', 'closed 7', '2', 'closed 8']));
+  // By now the number may be that of another program's.
+  tray.hideBalloon();
+  tray.showBalloon({ title: 'Omar', text: '3', picture: icon });
+  await vi.waitFor(() => expect(told).toEqual(['1', 'closed 7', '2', 'closed 8', '3']));
 });

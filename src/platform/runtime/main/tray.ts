@@ -117,8 +117,12 @@ export class SessionTray implements Tray {
   }
 
   hideBalloon(): void {
-    // The person may have closed it.
-    this.#nextBalloon(() => this.#balloon && this.#askForBalloon('CloseNotification', 'u', [this.#balloon]).catch(() => {}));
+    this.#nextBalloon(async () => {
+      const shown = this.#balloon;
+      this.#balloon = 0;
+      // The person may have closed it.
+      if (shown) await this.#askForBalloon('CloseNotification', 'u', [shown]).catch(() => {});
+    });
   }
 
   /** The number of each balloon is known only once it shows. */
