@@ -16,14 +16,16 @@ export const onSoundBack = (listener: () => void): Dispose => events.on('back', 
  * a restart of the sound server it finds none until the controller helps.
  */
 export function watchSoundServer(line: Pick<PageRuntime, 'send'>): Dispose {
-  let isLost = false;
+  /** Looks in a row that found none. */
+  let misses = 0;
   const looks = setInterval(async () => {
     const devices = await navigator.mediaDevices.enumerateDevices();
-    const wasLost = isLost;
     // Sound servers have loudspeakers even where there are none.
-    isLost = !devices.some(({ kind }) => kind !== 'videoinput');
-    if (isLost) line.send(SOUND_LOST);
-    else if (wasLost) events.emit('back');
+    const isThere = devices.some(({ kind }) => kind !== 'videoinput');
+    if (isThere && misses) events.emit('back');
+    misses = isThere ? 0 : misses + 1;
+    // Each time after twice as many: some browsers can't reach the server at all, and no help changes that.
+    if (Number.isInteger(Math.log2(misses))) line.send(SOUND_LOST);
   }, LOOK);
   return () => clearInterval(looks);
 }
