@@ -1,7 +1,7 @@
 import { ref, watch } from 'vue';
-import { LIVE_ACTIVITY } from '@/common/liveActivity';
+import { endLiveActivity } from '@/common/liveActivity';
 import { MAIN_EVENTS } from '@/common/messages';
-import { scopedLogger, stateStore } from '@/framework/renderer';
+import { scopedLogger } from '@/framework/renderer';
 import { END_REASON, LIVE_STATE } from '@/platform/media/renderer/liveCast';
 import { runtime } from '@/platform/runtime/renderer';
 import { DESK_EVENTS } from '../../../common/messages';
@@ -27,7 +27,7 @@ export function createLeaving(live: LivecastRTCUtils) {
 
   function tearDown(): void {
     reportStay();
-    stateStore().setItem(LIVE_ACTIVITY, '');
+    endLiveActivity('classroom');
     void live.release();
     store.resetBaseData();
   }

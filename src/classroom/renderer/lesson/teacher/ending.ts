@@ -1,7 +1,7 @@
 import { reactive, ref, watch } from 'vue';
-import { LIVE_ACTIVITY } from '@/common/liveActivity';
+import { endLiveActivity } from '@/common/liveActivity';
 import { MAIN_EVENTS } from '@/common/messages';
-import { scopedLogger, stateStore } from '@/framework/renderer';
+import { scopedLogger } from '@/framework/renderer';
 import { i18n } from '@/langs';
 import { END_REASON } from '@/platform/media/renderer/liveCast';
 import { runtime } from '@/platform/runtime/renderer';
@@ -53,6 +53,7 @@ export function createEnding({ live, camera, linkMic, sharing, seriesId }: Surro
     camera.destroy();
     sharing.destroy();
     reportStay();
+    endLiveActivity('classroom');
     void live.release();
     store.resetBaseData();
   }
@@ -69,7 +70,6 @@ export function createEnding({ live, camera, linkMic, sharing, seriesId }: Surro
 
   /** The lesson is over: its figures show. */
   function finish(): void {
-    stateStore().setItem(LIVE_ACTIVITY, '');
     runtime.send(DESK_EVENTS.SHOW_STATISTICS, { id: store.courseId, seriesId });
     runtime.send(DESK_EVENTS.CLASS_DATA_CHANGED);
     leave();
