@@ -42,6 +42,12 @@ it("lends the computer's sound as a microphone, once, tells when devices change,
   expect([await isThere(), await turn(page, true)]).toEqual([true, true]);
   expect(readFileSync(modules, 'utf8')).toMatch(/^3\t.*\n7\tmodule-remap-source master=speakers\.monitor .*\n$/);
   await vi.waitFor(() => expect(told.mock.calls).toEqual([[SOUND_MOVED]]));
+  await turn(page, false);
+  expect(readFileSync(modules, 'utf8')).toBe(other);
+
+  // The window may close before the sound is lent.
+  const lent = turn(page, true);
   close();
+  await lent;
   await vi.waitFor(() => expect(readFileSync(modules, 'utf8')).toBe(other));
 });

@@ -45,14 +45,15 @@ export function serveComputerSound(
 ): void {
   const { messages } = runtime;
   let ends: Dispose[] = [];
-  /** To one page at a time; without one it is taken back. */
-  const lend = async (page?: Page) => {
+  let work: Promise<unknown> = Promise.resolve();
+  /** To one page at a time; without one it is taken back. One after the other, so that the last wish holds. */
+  const lend = (page?: Page): Promise<void> => {
     for (const end of ends) end();
-    ends = [];
-    if (!page) return unload();
     const closed = () => lend().catch((error) => log.warn("The computer's sound is still there as a microphone:", error));
-    ends = [page.window.once('closed', closed), watchDevices(() => page.send(SOUND_MOVED))];
-    return load();
+    ends = page ? [page.window.once('closed', closed), watchDevices(() => page.send(SOUND_MOVED))] : [];
+    const done = work.then(page ? load : unload);
+    work = done.catch(() => undefined);
+    return done;
   };
   const isThere = () =>
     pactl('get-default-sink').then(

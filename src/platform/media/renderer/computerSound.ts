@@ -31,7 +31,7 @@ export function openComputerSound(line: Pick<PageRuntime, 'ask' | 'on'>, log: Me
   let ends: Dispose[] = [];
   /** Only the latest one counts. */
   let tries = 0;
-  let work: Promise<unknown> = Promise.resolve();
+  let work = Promise.resolve(true);
 
   const take = (next?: MediaStreamTrack) => {
     if (next === track) return;
@@ -39,29 +39,26 @@ export function openComputerSound(line: Pick<PageRuntime, 'ask' | 'on'>, log: Me
     track = next;
     changes.emit('change');
   };
-  /** One step after the other: the last wish holds, and the browser gives what is open, or opening, a second time. */
-  const then = (step: () => Promise<boolean>): Promise<boolean> => {
-    const done = work.then(step);
-    work = done.catch(() => undefined);
-    return done;
-  };
 
   function hear(): Promise<boolean> {
     const turn = ++tries;
     // It may come from a microphone by now.
     take();
     const isLatest = () => turn === tries;
-    return then(async () => {
+    const open = async () => {
       if (isLatest() && !(await line.ask(HEAR_COMPUTER, true))) throw new Error('It is not lent');
       const heard = await listen(isLatest);
       if (isLatest()) take(heard);
       else heard?.stop();
       heard?.addEventListener('ended', () => heard === track && take());
       return true;
-    }).catch((error: unknown) => {
+    };
+    // One after the other: the browser gives what is open, or opening, a second time.
+    work = work.then(open).catch((error: unknown) => {
       log.error("Nothing comes of the computer's sound:", error);
       return !isLatest();
     });
+    return work;
   }
 
   return {
@@ -80,7 +77,7 @@ export function openComputerSound(line: Pick<PageRuntime, 'ask' | 'on'>, log: Me
       ends = [];
       tries++;
       take();
-      const isBack = await then(() => line.ask(HEAR_COMPUTER, false)).catch(() => false);
+      const isBack = await line.ask(HEAR_COMPUTER, false).catch(() => false);
       return isBack && !on;
     },
   };
