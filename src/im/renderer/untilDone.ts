@@ -30,9 +30,10 @@ export class UntilDone<Task> {
     private readonly work: (task: Task) => Promise<boolean>,
   ) {}
 
-  /** Those of all tasks that aren't done. */
-  get keys(): string[] {
-    return [...this.#latest.keys(), ...this.#waiting.keys()];
+  /** Those of all tasks that aren't done, with what the last session has left. */
+  async keys(): Promise<string[]> {
+    const left = await this.#left();
+    return [...left.map(this.keyOf), ...this.#latest.keys(), ...this.#waiting.keys()];
   }
 
   /** Ends after the first try. */
@@ -54,8 +55,7 @@ export class UntilDone<Task> {
 
   /** Goes on with what the last session has left. */
   async resume(): Promise<void> {
-    const [stored] = await this.database.queryVersion(this.name);
-    for (const task of JSON.parse(stored?.version || '[]') as Task[]) this.#waiting.set(this.keyOf(task), task);
+    for (const task of await this.#left()) this.#waiting.set(this.keyOf(task), task);
     await this.#again();
   }
 
@@ -66,6 +66,11 @@ export class UntilDone<Task> {
     this.#isTrying = false;
     this.#waiting = new Map();
     this.#latest = new Map();
+  }
+
+  async #left(): Promise<Task[]> {
+    const [stored] = await this.database.queryVersion(this.name);
+    return JSON.parse(stored?.version || '[]') as Task[];
   }
 
   async #tryAfter(earlier: Promise<boolean> | undefined, task: Task): Promise<boolean> {

@@ -37,7 +37,7 @@ export class ContactSync {
     private readonly parts: Pick<SocialParts, 'store' | 'root' | 'database'>,
     private readonly deletedChats: DeletedChats,
     /** Friends of whom the server doesn't know yet what the user calls them. */
-    private readonly unnamed: () => string[],
+    private readonly unnamed: () => Promise<string[]>,
   ) {}
 
   /** Ends with the window's first friend list, or when there can be none. The store holds the friends then. */
@@ -125,7 +125,8 @@ export class ContactSync {
     if (!store.contactList.length) await this.showStored();
     const known = new Set(store.contactList.map(({ frdUID }) => frdUID));
 
-    this.#named = new Set(this.unnamed());
+    this.#named = new Set();
+    for (const id of await this.unnamed()) this.#named.add(id);
     const home = await this.#changes('contact_oldVersion', 0);
     // Friends are shown before the other sites have answered.
     if (!store.contactList.length && home.friends.length) store.setContactList(home.friends.map(toContact));

@@ -37,8 +37,8 @@ export class FriendSettings {
   }
 
   /** Their ids. */
-  get unnamed(): string[] {
-    return this.#unnamed.keys;
+  unnamed(): Promise<string[]> {
+    return this.#unnamed.keys();
   }
 
   /** Goes on with what the last session has left. */

@@ -172,6 +172,25 @@ test.each(['saveUsers', 'setFriendNotify'])('a name given at the %s of a new fri
   await vi.waitFor(() => expect(record.friends.list(me.id, { otherSites: false }).entries).toMatchObject([{ remark: 'Addie' }]));
 });
 
+test('a name that the server could not be told outlives the session, whatever the friend changes meanwhile', async () => {
+  const { add, database, hooks, me, record, signIn, social, store } = world;
+  const { id } = add('Ada');
+  record.friends.join(me.id, id);
+  await social.newFriends.fetch();
+  social.logout();
+  hooks.before = () => Promise.reject(new Error('Down'));
+  await store.renamePerson(await store.profileOf(id), 'Addie');
+  await vi.waitFor(async () => expect(await database.queryVersion('unnamed_friends')).toMatchObject([{ version: JSON.stringify([id]) }]));
+  social.logout();
+
+  record.accounts.change(id, { nickname: 'Ada B' });
+  hooks.before = undefined;
+  await signIn(me);
+  await social.login();
+  expect(store.contactList).toMatchObject([{ nickName: 'Ada B', remarkName: 'Addie' }]);
+  await vi.waitFor(() => expect(record.friends.list(me.id, { otherSites: false }).entries).toMatchObject([{ remark: 'Addie' }]));
+});
+
 test('a name given while somebody’s profile is on its way stays', async () => {
   const { add, hooks, store } = world;
   const { id } = add('Ada');

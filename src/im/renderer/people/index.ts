@@ -44,7 +44,7 @@ export function createSocialNetwork(parts: SocialParts, access = snsAccess) {
   const groupService = new GroupService(parts, headInfo, members, changedGroups);
   const groups: GroupSync = new GroupSync(sns, parts, members, groupService);
   const deletedChats = new DeletedChats(parts);
-  const contacts = new ContactSync(sns, parts, deletedChats, () => friendSettings.unnamed);
+  const contacts = new ContactSync(sns, parts, deletedChats, () => friendSettings.unnamed());
   const friendNotify = new FriendNotify(parts);
   const friendNotifySync = new FriendNotifySync(sns, parts, friendNotify);
   const friendSettings: FriendSettings = new FriendSettings(sns, parts, contacts, headInfo, deletedChats);
