@@ -85,6 +85,19 @@ test('a file goes to all at once, too; its note stands below it, and goes once i
   expect([sent.slice(4), toasts]).toEqual([[['Bo', 'Read this']], ['Forwarded successfully.']]);
 });
 
+test('below a picture that is deleted during its review the note still goes', async () => {
+  const { me, record, store } = world;
+  const group = record.groups.create({ name: 'Walk', managerId: me.id, memberIds: friends });
+  const walk: Chat = { chatType: 'groupchat', id: group.id };
+  await store.openConversation(walk);
+  transfers.queryFileStatus.mockResolvedValue([0]);
+  const forwarded = store.forward(message({ msgContentType: MSG_CONTENT_TYPE.IMAGE, mediaThumbnail: '/here' }), [walk], 'Read this');
+  await vi.waitFor(() => expect(store.messageList).toMatchObject([{ pic_mts_url: 'uploaded' }, { msg_content: 'Read this' }]));
+  await store.removeMessage(store.messageList[0]!.msg_id!);
+  await forwarded;
+  expect(sent.map(([, text]) => text)).toEqual(['Read this']);
+});
+
 test('a file is passed on by the server; where the connection breaks, the next one still gets it, and it can be sent again', async () => {
   transfers.passOn.mockRejectedValueOnce(new Error('The connection broke'));
   await world.store.forward(message({ picMtsUrl: 'there', filekey: 'k', iv: 'i' }), friends.slice(0, 2).map(chat), '');

@@ -213,9 +213,8 @@ export function uploads(ongoing: Ongoing, chats: OpenChat, sends: Sending, sessi
       tellCode(UPLOAD_BROKEN);
       return false;
     });
-    const isDeleted = !(await current.database.queryMessage(id)).length;
-    if (isDeleted) return;
-    if (isFine) await sendStored(message);
+    const [isThere] = await current.database.queryMessage(id);
+    if (isFine && isThere) await sendStored(message);
     else await sends.ackMsg({ msgId: id, result: 0, seq: 0 });
   }
 
