@@ -10,6 +10,7 @@ import { refreshAT } from '@/renderer/login/services';
 import { notifyIm } from '@/renderer/notifier';
 import type { Registry } from '@/renderer/registry';
 import { useRootStore } from '@/renderer/store/root';
+import { useNextPage } from '@/ui/pageTurns';
 import { tell } from '@/ui/tell';
 import { MESSAGE_DATABASE } from '../common/database';
 import { MESSAGING_FILES } from '../common/files';
@@ -44,6 +45,7 @@ export function startMessaging(registry: Registry): void {
     router,
     mesBox,
   });
+  const nextPage = useNextPage(router);
   const messaging = new Messaging({
     root,
     store,
@@ -54,8 +56,8 @@ export function startMessaging(registry: Registry): void {
     accessToken: () => injector.get(ACCOUNT)!.getAT().accessToken,
     refreshToken: () => refreshAT('IMSNS'),
     openFirstPage() {
-      // The menu has come before the database: the person may be at another page by now.
-      if (router.currentRoute.value.name !== 'loading') return;
+      // The menu has come before the database: the person may be at another page by now, or on the way there.
+      if ((nextPage() ?? router.currentRoute.value).name !== 'loading') return;
       // Minors have no messages.
       const pages = isMinor(root.userInfo.ageGroupFlag) ? ['/desk', '/contact'] : ['/im'];
       void router.push(pages.find((path) => router.resolve(path).matched.length > 0)!);
