@@ -96,8 +96,8 @@ export class Receiver {
     for (const message of messages) this.#behind.add(message);
     this.#highest = messages.reduce((highest, { seq }) => Math.max(highest, seq), this.#highest);
     // On a new device all friends are unknown until the first list is here.
-    const isNew = !store.contactList.length && messages.some(({ chatType }) => chatType === 'chat');
-    if (isNew) await session.social.contacts.waittingFetchContact();
+    const isUnknown = ({ chatType, sender }: ReceivedMessage) => chatType === 'chat' && !store.isFriendOrTeammate(sender);
+    if (!store.contactList.length && messages.some(isUnknown)) await session.social.contacts.waittingFetchContact();
     const open = messages.filter((message) => !this.#strangers.keep(message));
     await this.#confirm(open.filter(isSentHere));
 
