@@ -191,6 +191,21 @@ test('a name that the server could not be told outlives the session, whatever th
   await vi.waitFor(() => expect(record.friends.list(me.id, { otherSites: false }).entries).toMatchObject([{ remark: 'Addie' }]));
 });
 
+test('what friends are called since the last session shows in the list of chats, too', async () => {
+  const { add, me, record, signIn, social, store } = world;
+  const [ada, bo] = ['Ada', 'Bo'].map((name) => add(name).id) as [string, string];
+  for (const id of [ada, bo]) record.friends.join(me.id, id);
+  await social.newFriends.fetch();
+  social.logout();
+  store.end();
+  record.friends.remark(me.id, ada, 'Addie');
+  record.accounts.change(bo, { nickname: 'Bob' });
+  await signIn(me);
+  await social.showStored();
+  await social.login();
+  expect([ada, bo].map((id) => store.conversationOf(id)?.userName)).toEqual(['Addie', 'Bob']);
+});
+
 test('a name given while somebody’s profile is on its way stays', async () => {
   const { add, hooks, store } = world;
   const { id } = add('Ada');

@@ -101,7 +101,7 @@ export function createSocialNetwork(parts: SocialParts, access = snsAccess) {
       const { userId } = parts.root.userInfo;
       const { unanswered } = sns;
       const hasSession = await snsService.loginSns();
-      const friends = contacts.initConstact(hasSession);
+      const friends = logged(newFriends.showNames(() => contacts.initConstact(hasSession)));
       const notices = friends.then(() => logged(friendNotifySync.getFrdNotifyAsync()));
       const push = logged(pushService.handleLogin());
       for (const each of unfinished) void logged(each.resume());

@@ -23,20 +23,25 @@ export class NewFriends {
     private readonly friendSettings: FriendSettings,
   ) {}
 
-  /** Fetches the list anew; each new friend gets a conversation, and each changed remark shows everywhere. */
+  /** Fetches the list anew; each new friend gets a conversation. */
   async fetch(): Promise<void> {
-    const { database, store } = this.parts;
-    const before = new Map(store.contactList.map(({ frdUID, remarkName }) => [frdUID, remarkName]));
-    const added = await this.contacts.fetchNewFriends();
-    const renamed = store.contactList.filter(
-      ({ frdUID, remarkName }) => (before.get(frdUID) ?? remarkName) !== remarkName,
-    );
-    for (const { frdUID: userId, remarkName, nickName } of renamed) {
-      const former = before.get(userId);
-      if (former) await database.restoreMemberNickname(nickName, userId, former);
-      await store.changgeUserRemarkName({ userId, remarkName: remarkName || nickName });
-    }
+    const added = await this.showNames(() => this.contacts.fetchNewFriends());
     for (const friend of added) await this.#welcome(friend);
+  }
+
+  /** Whoever is called otherwise once the list is fetched is called so everywhere. */
+  async showNames<T>(fetchList: () => Promise<T>): Promise<T> {
+    const { database, store } = this.parts;
+    const before = new Map(store.contactList.map((friend) => [friend.frdUID, friend]));
+    const fetched = await fetchList();
+    for (const { frdUID: userId, remarkName, nickName } of store.contactList) {
+      const former = before.get(userId);
+      const name = remarkName || nickName;
+      if (!former || (former.remarkName || former.nickName) === name) continue;
+      if (former.remarkName) await database.restoreMemberNickname(nickName, userId, former.remarkName);
+      await store.changgeUserRemarkName({ userId, remarkName: name });
+    }
+    return fetched;
   }
 
   /** The server says that somebody is a friend whom the user takes for none. */
