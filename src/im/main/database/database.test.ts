@@ -327,7 +327,7 @@ test('upserts and updates keep what their contract says', async () => {
   await database.setConversationDraft(9, 'And');
   await database.saveConversation({ userId: '9', msgId: 'b' });
   expect(await database.queryConversationByMsg('b')).toMatchObject([
-    { _id: 1, user_id: '9', chat_type: null, top_time: '0', conversation_draft_message_text: 'And' },
+    { _id: 2, user_id: '9', chat_type: null, top_time: '0', conversation_draft_message_text: 'And' },
   ]);
   expect(await database.queryConversationByMsg('a')).toEqual([]);
 

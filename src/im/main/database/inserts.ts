@@ -45,7 +45,8 @@ export const dbInsert: Statements<DbInsert> = {
     insert(db, 't_msg_revoke', REVOKE, revoke);
   },
   saveConversation(db, conversation) {
-    save(db, 't_conversation', CONVERSATION, conversation);
+    // Of those with the same date the one that was saved last is listed first.
+    save(db, 't_conversation', CONVERSATION, conversation, ['_id']);
   },
   saveUser(db, user) {
     save(db, 't_user', USER, user);

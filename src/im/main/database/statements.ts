@@ -26,9 +26,15 @@ export function insert<T extends Table>(
   db.run(`INSERT INTO ${table} (${columns.join(', ')}) VALUES (${columns.map(() => '?').join(', ')}) ${otherwise}`, ...values);
 }
 
-/** The same for a row that may be stored already: it keeps all other columns. */
-export function save<T extends Table>(db: Connection, table: T, fields: Fields<T>, record: Readonly<Record<string, Value>>): void {
-  const changes = Object.keys(fields).map((column) => `${column} = excluded.${column}`);
+/** The same for a row that may be stored already: it keeps all other columns, but for those that it gets `anew`. */
+export function save<T extends Table>(
+  db: Connection,
+  table: T,
+  fields: Fields<T>,
+  record: Readonly<Record<string, Value>>,
+  anew: Column<T>[] = [],
+): void {
+  const changes = [...Object.keys(fields), ...anew].map((column) => `${column} = excluded.${column}`);
   insert(db, table, fields, record, `ON CONFLICT DO UPDATE SET ${changes.join(', ')}`);
 }
 
