@@ -82,7 +82,7 @@ test("the class sees the tutor's screen, whoever comes late and whoever is on th
   await watches(meisPage);
 
   const bar = await lena.window('static/share');
-  await lena.click('button', 'Tools', bar);
+  await (await lena.see('button', 'Tools', bar)).click({ count: 2, delay: 50 });
   const tools = await lena.browser.waitForTarget((each) => each.url().includes('static/share') && each !== bar.target());
   await lena.click('button', 'Dice', (await tools.page())!);
   await lena.window('static/toollet');
