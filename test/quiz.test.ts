@@ -38,7 +38,7 @@ test('a tutor puts questions to the class, and each answer arrives once', async 
   const hasAnswers = (count: number) => quiz.waitForSelector(`text/Answers: ${count}`);
   const ask = async (kind: string) => {
     await (await quiz.waitForSelector('.kind'))!.select(kind);
-    await lena.click('button', 'Ask the students', quiz);
+    await (await lena.see('button', 'Ask the students', quiz)).click({ count: 2, delay: 50 });
   };
 
   await (await mei.see('textbox', 'Say something', student)).type('One moment');

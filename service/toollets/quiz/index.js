@@ -129,7 +129,9 @@
     style.href = `${rootPath}/index.css`;
     document.head.append(style);
     kind.addEventListener('change', draw);
-    button.addEventListener('click', () => {
+    button.addEventListener('click', ({ detail }) => {
+      // Some people press everything twice: that asks once.
+      if (detail > 1) return;
       if (question) end();
       else ask();
       draw();
