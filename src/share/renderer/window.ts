@@ -15,4 +15,6 @@ const page = await connect();
 const { name, look: first } = page.handed as unknown as { name: keyof typeof VIEWS; look: ShareWindows[ShareWindow] };
 const look = shallowRef(first);
 page.on(SHARE_LOOK, (next) => (look.value = next));
+// Some people press everything twice, and the second press would take the first one back.
+addEventListener('click', (event) => event.detail > 1 && event.stopImmediatePropagation(), { capture: true });
 createApp(() => h(VIEWS[name], { look: look.value })).mount(document.body);
