@@ -176,6 +176,8 @@ test('side buttons take the cursor from nobody, a second press closes no menu, a
   expect(await field.evaluate(({ value }) => value)).toBe('omar');
   await client.closeDialog();
 
+  await (await client.see('button', 'More pages')).click({ count: 2, delay: 50 });
+  await client.see('button', 'Settings');
   await client.click('button', 'Desk');
   await client.click('button', 'Online classroom');
   const create = await client.see('button', 'Create course');

@@ -1,8 +1,9 @@
-/** Some people press everything twice. The second press neither closes the menu or dialog that the first one has opened, nor takes its focus. */
+/** Some people press everything twice. The second press neither closes what the first one has opened, nor takes its focus. */
 export function keepDoubleClicksFromClosing(): void {
   const stop = (event: MouseEvent) => {
     const pressed = event.target as Element;
-    if (event.detail < 2 || !(pressed.matches('.el-overlay-dialog') || pressed.closest('[popovertarget], .el-dropdown, .el-select'))) return;
+    const hasOpened = pressed.matches('.el-overlay-dialog') || pressed.closest('button:is([popovertarget], [aria-expanded]), .el-select');
+    if (event.detail < 2 || !hasOpened) return;
     event.preventDefault();
     event.stopImmediatePropagation();
   };
