@@ -194,7 +194,8 @@ describe('a complaint', () => {
     const page = await client.main.waitForFrame((frame) => frame.url().includes('/web/feedback'));
     // It covers the page while that loads.
     await client.main.waitForSelector('.webview .el-loading-mask', { hidden: true });
-    await (await client.see('textbox', 'What would you like to tell us?', page)).type('It is too loud');
+    await page.waitForSelector('textarea:focus');
+    await client.main.keyboard.type('It is too loud');
     await client.click('checkbox', 'Send the log files too: they help to find what went wrong', page);
     await client.click('button', 'Send', page);
     await page.waitForSelector('::-p-text(Thank you)');

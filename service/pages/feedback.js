@@ -30,3 +30,5 @@ form.addEventListener('submit', async (event) => {
   status.textContent = main.dataset[outcome];
   if (outcome === 'thanks') form.remove();
 });
+// In frames of another site `autofocus` does nothing.
+form.elements.text.focus();

@@ -34,7 +34,7 @@ export const feedbackPage =
       const body = `<main class="feedback" data-thanks="${at('thanks')}" data-failed="${at('failed')}" data-without-logs="${at('withoutLogs')}">
 <form>
 <label for="text">${at('text')}</label>
-<textarea id="text" name="text" rows="8" maxlength="10000" required autofocus></textarea>
+<textarea id="text" name="text" rows="8" maxlength="10000" required></textarea>
 <label class="choice"><input type="checkbox" name="logs"> ${at('logs')}</label>
 <button type="submit">${at('send')}</button>
 </form>
