@@ -35,6 +35,7 @@ export function keepFromBrowser(page: Page): void {
     if (!ctrlKey && !metaKey) return altKey && /^(ArrowLeft|ArrowRight|Home)$/.test(key);
     // Where a key writes no Latin letter, the browser goes by its place.
     const name = (/^\P{ASCII}$/u.test(key) && /^Key(.)$/.exec(code)?.[1]) || key;
+    // With Shift these search the tabs, inspect the page and clear what the browser has kept.
     if (shiftKey && /^([ac]|Delete)$/i.test(name)) return true;
     return !/^([acvxyz]|Insert|Backspace|Delete|Home|End|Arrow\w+|Enter)$/i.test(name);
   });
