@@ -121,6 +121,15 @@ describe('windows', () => {
     await eventually(() => expect(window.recorded).toContainEqual(['alwaysOnTop', true]));
   });
 
+  test('are in the taskbar again when a hidden one comes back, whoever has brought it', async () => {
+    const window = await open();
+    const lastWish = () => window.recorded.findLast(([wish]) => wish === 'skipTaskbar');
+    window.hide();
+    await eventually(() => expect(lastWish()).toEqual(['skipTaskbar', true]));
+    window.restore();
+    await eventually(() => expect(lastWish()).toEqual(['skipTaskbar', false]));
+  });
+
   test('take finite numbers as places and sizes, and none that would end the browser', async () => {
     const window = await open();
     const script = `640,left=0\`); self.taken = true; (\`` as unknown as number;

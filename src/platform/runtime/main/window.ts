@@ -313,12 +313,15 @@ export class BrowserWindow implements AppWindow {
 
   #appear(): void {
     if (!this.#isHidden && this.#state !== 'minimized') return;
-    if (this.#isHidden) {
-      this.#isHidden = false;
-      void this.#setDesktopState('skipTaskbar', this.options.skipTaskbar ?? false);
-      this.#events.emit('show');
-    }
+    this.#unhide();
     this.#setState(this.#stateBefore);
+  }
+
+  #unhide(): void {
+    if (!this.#isHidden) return;
+    this.#isHidden = false;
+    void this.#setDesktopState('skipTaskbar', this.options.skipTaskbar ?? false);
+    this.#events.emit('show');
   }
 
   hide(): void {
@@ -709,10 +712,8 @@ export class BrowserWindow implements AppWindow {
     if (windowState === before) return;
     if (before === 'minimized') {
       void this.fit();
-      if (this.#isHidden) {
-        this.#isHidden = false;
-        this.#events.emit('show');
-      }
+      // Some desktops let the person bring back a hidden one by Alt+Tab.
+      this.#unhide();
       this.#events.emit('restore');
     }
     if (before === 'maximized' && windowState !== 'minimized') this.#events.emit('unmaximise');
