@@ -22,16 +22,17 @@ class Panel {
   }
 
   /** The desktop's notification service; it numbers balloons from 7 on, and takes no click for an action without a name. */
-  async showBalloons() {
+  async showBalloons(isReady = Promise.resolve()) {
     const told: string[] = [];
     let count = 6;
     let isClickable = false;
     const notify = {
       in: { app: 's', replaces: 'u', icon: 's', title: 's', text: 's', actions: 'as', hints: 'a{sv}', time: 'i' },
       out: { id: 'u' },
-      handler: ({ text, actions }: { text: string; actions: string[] }) => {
+      handler: async ({ text, actions }: { text: string; actions: string[] }) => {
         told.push(text);
         isClickable = Boolean(actions[1]);
+        await isReady;
         return ++count;
       },
     };
@@ -146,16 +147,23 @@ it('tells in balloons, whose text is only text, and a click on the newest counts
   expect(click).toHaveBeenCalledOnce();
 });
 
-it('shows one balloon at a time, and none that was hidden before the desktop had shown it', async () => {
+it('shows one balloon at a time, and of those that a slow desktop has not come to only the newest', async () => {
   const panel = await Panel.start();
   ends.push(panel.close);
-  const { told } = await panel.showBalloons();
+  let answer = () => {};
+  const { told } = await panel.showBalloons(new Promise<void>((resolve) => (answer = resolve)));
   const tray = await openTray();
-  tray.showBalloon({ title: 'Omar', text: '1', picture: icon });
-  tray.showBalloon({ title: 'Omar', text: '2', picture: icon });
+  const show = (text: string) => tray.showBalloon({ title: 'Omar', text, picture: icon });
+  show('1');
+  await vi.waitFor(() => expect(told).toEqual(['1']));
+  show('2');
+  show('3');
+  answer();
+  await vi.waitFor(() => expect(told).toEqual(['1', 'closed 7', '3']));
   tray.hideBalloon();
+  await vi.waitFor(() => expect(told).toContain('closed 8'));
   // By now the number may be that of another program's.
   tray.hideBalloon();
-  tray.showBalloon({ title: 'Omar', text: '3', picture: icon });
-  await vi.waitFor(() => expect(told).toEqual(['1', 'closed 7', '2', 'closed 8', '3']));
+  show('4');
+  await vi.waitFor(() => expect(told).toEqual(['1', 'closed 7', '3', 'closed 8', '4']));
 });

@@ -33,6 +33,8 @@ export class SessionTray implements Tray {
   #revision = 1;
   /** The desktop's number of the one that shows. */
   #balloon = 0;
+  /** The one that is to show now, or none. */
+  #wanted: Balloon | undefined;
   #balloons: Promise<unknown> = Promise.resolve();
   #isShown = false;
   #isDestroyed = false;
@@ -111,23 +113,26 @@ export class SessionTray implements Tray {
   }
 
   showBalloon(balloon: Balloon): void {
-    // Some desktops show nothing of one that replaces another which has expired.
-    this.hideBalloon();
-    this.#nextBalloon(() => this.#notify(balloon));
+    this.#changeBalloon(balloon);
   }
 
   hideBalloon(): void {
-    this.#nextBalloon(async () => {
-      const shown = this.#balloon;
-      this.#balloon = 0;
-      // The person may have closed it.
-      if (shown) await this.#askForBalloon('CloseNotification', 'u', [shown]).catch(() => {});
-    });
+    this.#changeBalloon();
   }
 
-  /** The number of each balloon is known only once it shows. */
-  #nextBalloon(change: () => unknown): void {
-    this.#balloons = this.#balloons.then(change).catch((error: Error) => this.host.log.warn('balloon:', error.message));
+  /** One after the other, as the desktop tells the number of each only once it shows. What it was too slow for is left out. */
+  #changeBalloon(next?: Balloon): void {
+    this.#wanted = next;
+    this.#balloons = this.#balloons
+      .then(async () => {
+        if (this.#wanted !== next) return;
+        const shown = this.#balloon;
+        this.#balloon = 0;
+        // Some desktops show nothing of one that replaces another which has expired. The person may have closed it.
+        if (shown) await this.#askForBalloon('CloseNotification', 'u', [shown]).catch(() => {});
+        if (next) await this.#notify(next);
+      })
+      .catch((error: Error) => this.host.log.warn('balloon:', error.message));
   }
 
   async #notify({ title, text, picture }: Balloon): Promise<void> {
