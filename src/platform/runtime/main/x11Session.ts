@@ -120,10 +120,12 @@ export class X11Session {
     this.client.ChangeProperty(REPLACE, id, this.atom(name), this.atom(type), unit, data);
   }
 
-  /** Writes a property, and again whenever the window's own program has changed it. */
+  /** Writes a property, and again whenever the window's own program has changed it; not for ever, if another one does the same. */
   keep(id: number, name: Atom, type: Atom, data: Buffer): void {
+    let times = 1000;
     const write = () => this.write(id, name, type, data);
-    this.#kept.set(`${id} ${this.atom(name)}`, () => void this.read(id, name).then((value) => value.equals(data) || write()));
+    const restore = (value: Buffer) => value.equals(data) || (times-- > 0 && write());
+    this.#kept.set(`${id} ${this.atom(name)}`, () => void this.read(id, name).then(restore));
     this.client.ChangeWindowAttributes(id, { eventMask: PROPERTY_CHANGE });
     write();
   }
