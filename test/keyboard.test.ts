@@ -164,7 +164,7 @@ test('a tutor plans a lesson without the mouse, holds it and ends it', async () 
   await client.see('heading', 'Lesson stats');
 });
 
-test('side buttons take the cursor from nobody, a second press closes no menu, and Escape closes one thing at a time', async () => {
+test('presses beside a dialog take the cursor from nobody, a second one closes no menu, and Escape closes one thing at a time', async () => {
   const client = await world.signedIn('lena', 'Lena Brook', { tone: 500 });
   const { keyboard, mouse } = client.main;
   await client.click('button', 'Add');
@@ -172,6 +172,8 @@ test('side buttons take the cursor from nobody, a second press closes no menu, a
   const field = (await client.main.waitForSelector('.el-dialog input:focus'))!;
   await keyboard.type('om');
   for (const button of ['back', 'forward'] as const) await mouse.click(9, 9, { button });
+  // The window's corner, and a place beside the dialog.
+  for (const at of [5, 99]) await mouse.click(at, at);
   await keyboard.type('ar');
   expect(await field.evaluate(({ value }) => value)).toBe('omar');
   await client.closeDialog();

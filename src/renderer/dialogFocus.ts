@@ -34,6 +34,10 @@ export function keepFocusInDialogs(): void {
       });
     });
   };
+  // Whoever presses beside a dialog writes on in it.
+  document.addEventListener('mousedown', (event) => {
+    if ((event.target as Element).matches('.el-overlay-dialog, .el-overlay-message-box')) event.preventDefault();
+  });
   // The event doesn't bubble.
   document.addEventListener('focus-trap.focus-after-released', released, { capture: true });
 }

@@ -26,8 +26,6 @@ export function replaceFrame(controller: FramelessWindow): void {
   addEventListener('pointerdown', (event) => {
     if (event.button === 0 && isBar(event.target)) moveWindow(event.target, event, controller);
   });
-  // Like a frame, it leaves the cursor where it is.
-  addEventListener('mousedown', (event) => isBar(event.target) && event.preventDefault());
   addEventListener('dblclick', ({ target }) => isBar(target) && controller.barDoubleClick());
 
   const line = document.createElement('div');
@@ -37,6 +35,8 @@ export function replaceFrame(controller: FramelessWindow): void {
     for (const across of sides) for (const down of sides) if (across || down) line.append(edge(across, down, controller));
   }
   document.documentElement.append(line);
+  // Like a frame, bar and edges leave the cursor where it is.
+  addEventListener('mousedown', (event) => (isBar(event.target) || line.contains(event.target as Node)) && event.preventDefault());
   // A window that fills the screen has no edges, and its corner belongs to the buttons there.
   const show = () => (line.hidden = outerWidth >= screen.availWidth && outerHeight >= screen.availHeight);
   addEventListener('resize', show);
