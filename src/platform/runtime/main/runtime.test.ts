@@ -170,6 +170,12 @@ describe('windows', () => {
       await press('mouseReleased', 300, 20, count);
     }
     await eventually(() => expect(window.isMaximised).toBe(true));
+    await eventually(async () => expect(await run(window, 'outerWidth === screen.availWidth')).toBe(true));
+    // The page may hear of its window's new size only after its own.
+    await run(window, `for (const side of ['outerWidth', 'outerHeight']) void Object.defineProperty(self, side, { value: self[side] })`);
+    window.restore();
+    await eventually(async () => expect(await size()).toEqual([740, 410]));
+    await eventually(async () => expect(await run(window, 'document.elementFromPoint(1, 200).style.cursor')).toBe('w-resize'));
   });
 
   test('fit a small screen, whatever size they were asked for', async () => {

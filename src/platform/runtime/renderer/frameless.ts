@@ -37,8 +37,9 @@ export function replaceFrame(controller: FramelessWindow): void {
   document.documentElement.append(line);
   // Like a frame, bar and edges leave the cursor where it is.
   addEventListener('mousedown', (event) => (isBar(event.target) || line.contains(event.target as Node)) && event.preventDefault());
-  // A window that fills the screen has no edges, and its corner belongs to the buttons there.
-  const show = () => (line.hidden = outerWidth >= screen.availWidth && outerHeight >= screen.availHeight);
+  // A window that fills the screen has no edges, and its corner belongs to the buttons there. Its outer size may follow later,
+  // and nothing tells of that.
+  const show = () => (line.hidden = innerWidth >= screen.availWidth && innerHeight >= screen.availHeight);
   addEventListener('resize', show);
   show();
 }
