@@ -101,8 +101,14 @@ test('people see and hear each other, by name, and at once who switches off', as
   await eventually(async () => expect(await muted(hers)).toEqual([OMAR]));
 
   await omar.click('button', `${OMAR} (Me)`, his);
-  await (await omar.see('textbox', 'Change nickname', his)).type('Dr. Fields');
-  await omar.click('button', 'OK', his);
+  await (await omar.see('textbox', 'Change nickname', his)).press('Escape');
+  // By keyboard, too, the name can be written at once.
+  await (await his.waitForSelector('.participant-more button'))!.press('Enter');
+  await his.waitForSelector('[role=menuitem]:focus');
+  await his.keyboard.press('Enter');
+  await omar.see('textbox', 'Change nickname', his);
+  await his.keyboard.type('Dr. Fields');
+  await his.keyboard.press('Enter');
   await eventually(async () => expect(await pictures(hers)).toHaveProperty('Dr. Fields'));
 });
 
