@@ -2,8 +2,8 @@
 const NO_PLACE = 'body, [role=menu] *, [popover] *, .el-popper *';
 
 /**
- * The kit's menus give the focus back when they have faded away. By then it may be in a dialog that the choice has opened,
- * where somebody types already: there it stays.
+ * The kit's menus and dialogs give the focus back when they have faded away. By then it may be where the choice has led, and
+ * somebody types there already: there it stays.
  */
 export function keepFocusInDialogs(): void {
   /** Where the person was last in the page, and in each dialog; with what is around it, as it may be gone itself. */
@@ -21,7 +21,7 @@ export function keepFocusInDialogs(): void {
   const released = (event: Event) => {
     const { activeElement } = document;
     const closing = event.target as Element;
-    if (activeElement?.closest('[role=dialog]') && !closing.contains(activeElement)) event.preventDefault();
+    if (activeElement !== document.body && !closing.contains(activeElement)) event.preventDefault();
     const dialog = closing.closest('[role=dialog]');
     if (!dialog) return;
     places.delete(dialog);
